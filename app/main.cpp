@@ -340,12 +340,8 @@ void run(const Options& options) {
                    "Some values may mean something else. Look at the rows before you save." + doubts;
     if (!options.sort.empty())
         report.sort(options.sort);
-    if (!options.filter.empty()) { // sees the rows in their order
-        const bool hadRows = report.rowCount() > 0;
-        report.filter(options.filter);
-        if (hadRows && report.rowCount() == 0)
-            Progress::say("rowframe: warning: no row fits --filter " + options.filter);
-    }
+    if (!options.filter.empty() && report.filter(options.filter) && report.rowCount() == 0) // in their order
+        Progress::say("rowframe: warning: no row fits --filter " + options.filter);
 
     if (options.shows)
         showBeforeSaving(report, options, warning, sums);

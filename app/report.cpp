@@ -298,10 +298,12 @@ void Report::modify(const std::string& request) {
     throw std::runtime_error(withDatabaseError(markedError("--modify", request, message)));
 }
 
-void Report::filter(const std::string& condition) {
+bool Report::filter(const std::string& condition) {
     const Progress progress("Filtering");
-    if (rfFilterForUser(m_window, toUtf16(condition).c_str()) < 0)
+    const int hidden = rfFilterForUser(m_window, toUtf16(condition).c_str());
+    if (hidden < 0)
         throw std::runtime_error("this filter is no condition: " + condition);
+    return hidden > 0;
 }
 
 void Report::sort(const std::string& keys) {

@@ -62,7 +62,7 @@ public:
     std::string describe(const std::string& request) const;
     std::string answerTo(const std::string& request) const { return ::answerTo(m_window, request); }
     void modify(const std::string& request);
-    void filter(const std::string& condition);
+    bool filter(const std::string& condition); // whether it hides rows
     void sort(const std::string& keys);
 
     // Output

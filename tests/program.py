@@ -216,6 +216,17 @@ prints("all columns of a crosstab are printed and saved, under their keys",
        "^region,Desk lamp,Monitor,Notebook,Office chair,Standing desk$",
        """crosstab() { rowframe --select 'select region, product, quantity + 0 as pieces from sales' --style crosstab --db sales.db "$@"; }
     crosstab -o across.csv && tr -d '\\r' <across.csv && crosstab | tr '\\t' ,""", times=2)
+works("a crosstab is filtered by the rows that it adds up, and sorted by their totals", r'''
+    rows="select column1 as region, column2 as month, column3 as amount from (values ('North', 'May', 900),
+        ('North', 'June', 50), ('South', 'May', 60), ('South', 'June', 860), ('East', 'May', 170), ('East', 'June', 70))"
+    expect() { rowframe "$@" --db sales.db | tr -d '\r' | tr '\t\n' ,/ | grep -Fx -- "$lines"; }
+    lines=region,June,May/East,,170/North,,900/South,860,/ expect --select "$rows" --style crosstab --filter 'amount > 100' &&
+    lines=region,June,May/North,50,900/South,860,60/East,70,170/ expect --select "$rows" --style crosstab --sort 'amount d, region' &&
+    rowframe --select "$rows" --style crosstab --filter 'amount > 800' --sort 'region d' --db sales.db -o kept.srf -o kept.kvr &&
+    lines=region,June,May/South,860,/North,,900/ && expect kept.srf && expect kept.kvr &&
+    lines=region,June/South,860/ expect kept.srf --filter "month = 'June' and amount > 100"''')
+refuses("a crosstab whose lines are sorted by its columns", "quarter makes the columns",
+        "rowframe --select 'select region, quantity as quarter, amount from sales' --style crosstab --db sales.db --sort quarter")
 refuses("a crosstab whose table is too narrow", "wants 2 columns",
         "sed -i '/name=amount/d; /id=2/d' products.srf && rowframe products.srf --db sales.db -o narrow.pdf")
 

@@ -74,6 +74,9 @@ Report reportOfSelect(const Options& options, const Login& login) {
     rows.connect(login);
     rows.retrieve(options.arguments, options.shows);
 
+    if (!options.filter.empty() && (is(options.style, "graph") || is(options.style, "crosstab")))
+        rows.filter(options.filter); // they are drawn for the rows that count
+
     std::string changes;
     for (const std::string& change : options.changes)
         changes += change + '\n';

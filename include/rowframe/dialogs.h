@@ -24,13 +24,15 @@ RF_API char16_t* rfAskForFile(RFWindow window, const char16_t* types, const char
  * row. Null asks the user for one. 1, or 0 when no item shows it, which is told, and after Cancel. */
 RF_API int32_t rfFindText(RFWindow window, const char16_t* text);
 /* Sorts by what a user has named, such as "amount d, customer", where rfSetSort takes a host's order as it is: groups
- * stay whole, and a column goes by the words that it shows. Answers as rfSetSort does. */
+ * stay whole, and a column goes by the words that it shows. The lines of a crosstab go by their keys, or by their total
+ * of its value. Answers as rfSetSort does. */
 RF_API int32_t rfSortForUser(RFWindow window, const char16_t* keys);
 /* Retrieves with arguments that a user has written, as rfRetrieve does with those of a program: "ja" is 1, and the log
  * names a text such as "30.000" that may mean two things to people of the user's region. */
 RF_API int32_t rfRetrieveForUser(RFWindow window, const char16_t* const* arguments, int32_t count);
 /* Filters by what a user has typed, as rfSetFilter does. The log tells where the condition is read otherwise than in
- * SQL and gives other rows, and how to write it. */
+ * SQL and gives other rows, and how to write it. Of a crosstab, it filters the rows that are summed up, not its lines;
+ * and of what rfOpenSelect gave, those for which its page is then made. */
 RF_API int32_t rfFilterForUser(RFWindow window, const char16_t* condition);
 /* 1 when rowframe.querymode can be switched, else 0. The window counts when no report is given. */
 RF_API int32_t rfCanChangeQryMode(RFWindow window, RFInstance* instance);

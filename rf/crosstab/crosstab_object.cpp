@@ -24,6 +24,7 @@ constexpr RFAttribute kLists[] = {
 
 constexpr RFAttribute kRest[] = {
     text<&RFCrosstabGob::sourceNames>(u"sourcenames").statementOnly(),
+    text<&RFCrosstabGob::filter>(u"filter").statementOnly(),
     yesNo<&RFCrosstabGob::isOnly>(u"crosstabonly").statementOnly(),
     custom(u"band", kBand).statementOnly(),
 };
@@ -68,6 +69,7 @@ void RFCrosstabGob::WriteSyntax(RFSyntaxWriter& writer) const {
     given(u"rows=", lists.rows);
     given(u"values=", lists.values);
     given(u"sourcenames = ", sourceNames);
+    given(u"filter=", filter);
     writer.raw(isOnly ? u"crosstabonly=yes " : u"crosstabonly=no ");
     writer.raw(u" band=foreground ");
     writer.property(u"accessibledescription", accessibility.description.get());
@@ -108,4 +110,5 @@ void rfImageCrosstab(RFImageRecord record, RFCrosstabGob& object) {
     record.derived(25, uint8_t(record.instance().report->settings.hasDynamicCrosstab));
     record.expressions(28, {u"accessiblename", u"accessibledescription"});
     record.int32(36, object.accessibility.role);
+    record.text(kCrosstabSize, object.filter);
 }

@@ -21,6 +21,7 @@ public:
 
     RFCrosstabTexts lists;
     std::u16string sourceNames; // separated by commas
+    std::u16string filter;      // a condition for the source rows
     bool isOnly = false;        // the report's own table holds the crosstab, not its source
     RFAccessibility accessibility;
 
@@ -34,4 +35,6 @@ RFCrosstabGob* rfFindCrosstabObject(const RFInstance&);
 std::vector<std::u16string> rfInstanceGetCrosstabDef(const RFInstance&);
 
 void rfImageCrosstab(RFImageRecord, RFCrosstabGob&);
-inline constexpr RFImageKind kCrosstabImage = rfImageKind<RFCrosstabGob, rfImageCrosstab>(RFObjectKind::crosstab, 128);
+inline constexpr size_t kCrosstabSize = 128;
+inline constexpr RFImageKind kCrosstabImage =
+    rfImageKind<RFCrosstabGob, rfImageCrosstab>(RFObjectKind::crosstab, kCrosstabSize);

@@ -205,12 +205,21 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
     if (m_source != source) // another report has retrieved the rows for this one
         m_sourceSelect = m_instance.report->table->source;
     m_source = source;
-    if (source->columns->primary.rowCount() == 0 || m_instance.columns->rows().isInPass())
+    RFColumnTable& rows = *source->columns;
+    if (rows.primary.rowCount() + rows.filtered.rowCount() == 0 || m_instance.columns->rows().isInPass())
         return;
     const RFCursor patience(m_instance);
     lendHost(*source);
     source->totals->markStale();
-    const RFCrosstabTexts& texts = rfFindCrosstabObject(m_instance)->lists;
+    const RFCrosstabGob& object = *rfFindCrosstabObject(m_instance);
+    if (!object.filter.empty() && source->report->SetFilter(object.filter) < 0)
+        return refuse(m_instance, u"crosstab: filter=" + ShrNamed(object.filter) + u" is no condition for the rows.");
+    rfArrangeRows(*source->report);
+    if (rows.primary.rowCount() == 0) {
+        m_instance.columns->rows().reset();
+        return m_instance.columns->leaveCurrentItem();
+    }
+    const RFCrosstabTexts& texts = object.lists;
     const std::optional<RFCrosstabLists> lists = RFCrosstabLists::compile(*source, texts);
     if (!lists)
         return refuse(m_instance, faultOf(*source, texts));

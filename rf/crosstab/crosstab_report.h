@@ -37,6 +37,10 @@ public:
     bool MatchDerivedColumn(int column, int value, int level, std::u16string_view key) const override;
     // Makes the report a dynamic crosstab of these lists. False, and nothing has changed, when they do not compile.
     bool redefine(const RFCrosstabTexts& lists);
+    // Of the rows of the select, only those that fit count. RF_FAILED when it is no condition for them.
+    int filterSource(std::u16string_view condition);
+    // What people call by the columns of the select, as a sort key for the lines. Nothing: it makes the columns.
+    std::optional<std::u16string> lineKeyOf(std::u16string_view called) const;
     void tellOfNewColumns(); // the same event for code that calculates columns for another report
 
     // In another report
@@ -60,6 +64,7 @@ private:
     void renameSourceColumns();
     void lendHost(RFInstance& other) const;
     bool hasCurrentSource() const;
+    void giveTemplates(std::u16string RFCrosstabGob::*text, const std::u16string& value);
     bool SetDerivedMessage(RFMessage message, uint32_t rebuild);
     bool fillDynamicTable(RFCrosstabShape shape, const RFCrosstabGrid& grid);
     bool fillStaticTable(RFCrosstabShape shape, const RFCrosstabGrid& grid);

@@ -3,6 +3,8 @@
 #include "rf/data/database/connection.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/node.h"
+#include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/query/result_table.h"
 #include "rf/engine/report/host/host_settings.h"
@@ -33,6 +35,15 @@ std::optional<std::vector<ShrDbColumn>> describeSelect(const RFTable& table, CVT
         return std::nullopt;
     std::vector<ShrDbColumn> result = isProcedure ? statement->describe() : rfDescribeByValues(*statement, {});
     return statement->succeeded() && !result.empty() ? std::optional(std::move(result)) : std::nullopt;
+}
+
+// That which the crosstab shows.
+std::optional<std::u16string> totalOfLine(const RFInstance& instance) {
+    for (const auto& object : instance.report->detail->objects)
+        if (const auto* compute = dynamic_cast<const RFComputeGob*>(object.get());
+            compute && compute->expression && rfExprCollectReferences(*compute->expression->tree).hasCrosstabFunction)
+            return compute->expression->source;
+    return std::nullopt;
 }
 
 } // namespace
@@ -70,11 +81,39 @@ void RFCrosstabRF::renameSourceColumns() {
             m_source->columns->columns[i + 1].name = ShrLower(names[i]);
 }
 
-void RFCrosstabRF::setSourceNames(const std::u16string& names) {
+void RFCrosstabRF::giveTemplates(std::u16string RFCrosstabGob::*text, const std::u16string& value) {
     for (const RFInstance* instance : {&m_instance, m_design.get()})
         if (instance)
-            rfFindCrosstabObject(*instance)->sourceNames = names;
+            rfFindCrosstabObject(*instance)->*text = value;
+}
+
+void RFCrosstabRF::setSourceNames(const std::u16string& names) {
+    giveTemplates(&RFCrosstabGob::sourceNames, names);
     renameSourceColumns();
+}
+
+int RFCrosstabRF::filterSource(std::u16string_view condition) {
+    const std::shared_ptr<RFInstance> source = m_source;
+    if (source && source->report->SetFilter(condition) < 0)
+        return RF_FAILED;
+    giveTemplates(&RFCrosstabGob::filter, std::u16string(condition));
+    if (source)
+        showRowsOf(source);
+    return source ? source->columns->filtered.rowCount() : 0;
+}
+
+std::optional<std::u16string> RFCrosstabRF::lineKeyOf(std::u16string_view called) const {
+    const auto isCalled = [&](const RFColumnDef& column) { return ShrEqualsIgnoringCase(column.name, called); };
+    const std::vector<RFColumnDef>& own = m_instance.columns->columns;
+    if (!m_source || std::ranges::none_of(m_source->columns->columns, isCalled) ||
+        std::any_of(own.begin() + 1, own.begin() + m_shape.columnOf(0, 0), isCalled))
+        return std::u16string(called);
+    const auto lists = RFCrosstabLists::compile(*m_source, rfFindCrosstabObject(m_instance)->lists);
+    for (size_t i = 0; lists && i < lists->values.size(); ++i)
+        for (const int column : rfExprCollectReferences(*lists->values[i]->tree).columns)
+            if (isCalled(m_source->columns->columns[size_t(column)]))
+                return totalOfLine(m_instance).value_or(u"crosstabsum(" + ShrIntegerText(int64_t(i) + 1) + u")");
+    return std::nullopt;
 }
 
 // Keeps the existing source and its rows if the result has the same types, because the host may want to add the new

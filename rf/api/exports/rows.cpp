@@ -2,6 +2,7 @@
 #include "include/rowframe/dialogs.h"
 #include "rf/api/entry.h"
 #include "rf/control/dialogs/dialogs.h"
+#include "rf/crosstab/crosstab_report.h"
 #include "rf/data/patience.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
@@ -11,6 +12,7 @@
 #include "rf/engine/rows/operations/sql_habits.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/group_order.h"
+#include "rf/gen/pages/select_page.h"
 #include "rf/output/bands/people_order.h"
 
 #include <algorithm>
@@ -152,7 +154,11 @@ int32_t rfSetSort(RFWindow window, const char16_t* keys) {
 int32_t rfFilterForUser(RFWindow window, const char16_t* condition) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         const RFPatience patience(report.instance, u"Filtering", report.RowCount());
-        const int32_t result = rfSetFilter(window, condition ? condition : u"");
+        if (const RFInstance* const rows = rfRowsOfSelect(report.instance))
+            return rows->report->SetFilter(rfHostText(condition)) < 0 ? RF_FAILED : rfApplyFilter(*rows->report);
+        RFCrosstabRF* const crosstab = RFCrosstabRF::of(report.instance);
+        const int32_t result =
+            crosstab ? crosstab->filterSource(rfHostText(condition)) : rfSetFilter(window, condition ? condition : u"");
         if (result >= 0)
             rfTellOfSqlHabits(report, rfHostText(condition));
         return result;
@@ -161,8 +167,17 @@ int32_t rfFilterForUser(RFWindow window, const char16_t* condition) {
 
 int32_t rfSortForUser(RFWindow window, const char16_t* keys) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        std::u16string order(rfHostText(keys)), missing;
+        if (const RFCrosstabRF* const crosstab = RFCrosstabRF::of(report.instance))
+            order = rfWithKeys(order, [&](const std::u16string& called) {
+                const std::optional<std::u16string> key = crosstab->lineKeyOf(called);
+                missing = key ? missing : called;
+                return key.value_or(u"");
+            });
+        if (!missing.empty())
+            return rfRefuse(RF_FAILED, missing + u" makes the columns of the crosstab, and its lines have none.");
         RFArrangement before(report);
-        const int result = report.SetSort(rfOrderForPeople(report, rfHostText(keys)));
+        const int result = report.SetSort(rfOrderForPeople(report, order));
         const RFPatience patience(report.instance, u"Sorting", report.RowCount());
         return result < 0 ? result : before.tryOthers([&] { return rfSort(report); });
     });

@@ -460,6 +460,11 @@ std::u16string rfSelectPage(const RFInstance& instance, std::u16string_view chan
     return select && select->rows ? select->page(changes) : u"";
 }
 
+RFInstance* rfRowsOfSelect(const RFInstance& instance) {
+    const Select* const select = instance.states.find<Select>();
+    return select ? select->rows.get() : nullptr;
+}
+
 void rfSeePassingRows(RFInstance& instance) {
     instance.states.find<Select>()->seeRows();
 }

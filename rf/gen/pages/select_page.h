@@ -22,6 +22,8 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions&, std::u16string_vie
 // The definition of the page for the retrieved rows. Empty before the retrieve. Columns have room for the formats that
 // the page will get by these changes.
 std::u16string rfSelectPage(const RFInstance& select, std::u16string_view changes = {});
+// The rows that the select has and no page took yet. Null before the retrieve.
+RFInstance* rfRowsOfSelect(const RFInstance& select);
 // For rows that are written to a workbook in portions: call it for each portion. After the last one,
 // `rfLookOfPassedRows` gives the formats and headings that the page would have.
 void rfSeePassingRows(RFInstance& select);

@@ -38,18 +38,10 @@ const std::u16string* nameOfColumn(const RFRowframe& report, std::u16string_view
 // People may call a column as its heading and files do: "incl. VAT d, count(*)". A text in quotes is such a name, too:
 // as a value it would be the same for all rows, and sort nothing.
 std::u16string withNamesOfColumns(const RFRowframe& report, std::u16string_view text) {
-    std::u16string keys;
-    for (const std::u16string_view key : ShrSqlSplitList(text)) {
-        if (ShrTrim(key).empty())
-            continue; // behind the last comma
-        const std::u16string_view end = key.substr(std::min(key.find_last_of(u' '), key.size()));
-        const bool hasDirection = ShrEqualsIgnoringCase(end, u" a") || ShrEqualsIgnoringCase(end, u" d");
-        const std::u16string plain =
-            ShrSqlWithoutQuotes(ShrTrim(key.substr(0, key.size() - (hasDirection ? end.size() : 0))));
-        const std::u16string* const name = nameOfColumn(report, plain);
-        keys.append(keys.empty() ? u"" : u", ").append(name ? *name : plain).append(hasDirection ? end : u"");
-    }
-    return keys;
+    return rfWithKeys(text, [&](const std::u16string& called) {
+        const std::u16string* const name = nameOfColumn(report, called);
+        return name ? *name : called;
+    });
 }
 
 // "sum(amount)" as the total of each group of a level.
@@ -85,6 +77,21 @@ void takeOrderOfGroups(RFRowframe& report, std::vector<RFSortKey>& keys) {
 }
 
 } // namespace
+
+std::u16string rfWithKeys(std::u16string_view typed,
+                          const std::function<std::u16string(const std::u16string& called)>& keyOf) {
+    std::u16string keys;
+    for (const std::u16string_view key : ShrSqlSplitList(typed)) {
+        if (ShrTrim(key).empty())
+            continue; // behind the last comma
+        const std::u16string_view end = key.substr(std::min(key.find_last_of(u' '), key.size()));
+        const bool hasDirection = ShrEqualsIgnoringCase(end, u" a") || ShrEqualsIgnoringCase(end, u" d");
+        const std::u16string called =
+            ShrSqlWithoutQuotes(ShrTrim(key.substr(0, key.size() - (hasDirection ? end.size() : 0))));
+        keys.append(keys.empty() ? u"" : u", ").append(keyOf(called)).append(hasDirection ? end : u"");
+    }
+    return keys;
+}
 
 std::span<const RFSortKey> rfShownOrder(const RFInstance& instance) {
     return rfFlawsOfRows(instance).isUnarranged ? std::span<const RFSortKey>() : instance.columns->owner().sortKeys;

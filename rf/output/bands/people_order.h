@@ -19,6 +19,9 @@ std::u16string rfSortKeyOf(const RFInstance&, std::u16string_view column);
 // given order or the one before, and columns with a code table are sorted by their texts.
 std::u16string rfOrderForPeople(RFRowframe&, std::u16string_view keys);
 
+// "amount d, region" with another key for each that people have called by a name.
+std::u16string rfWithKeys(std::u16string_view typed,
+                          const std::function<std::u16string(const std::u16string& called)>& keyOf);
 std::u16string rfDirected(std::u16string_view key, bool isDescending); // "price d, "
 std::span<const RFSortKey> rfShownOrder(const RFInstance&);            // none when the sorting of new rows was ended
 std::optional<bool> rfIsDescendingBy(const RFInstance&, std::u16string_view key); // nothing: by other keys
