@@ -437,6 +437,26 @@ prints("a kept select reads lists and days as it did", "^1001 1003.same$", """
 prints("a kept select takes the words that it was made with", "^Ben$", """
     rowframe --db members.db --arg ja --select 'select name from members where paid = :paid' -o kept.srf &&
     rowframe kept.srf --db members.db --arg nein""")
+works("an argument that is declared as a text means what it is compared with", r'''
+    sqlite3 shifts.db "create table v (id integer, day date, at time, price decimal(9,2), paid boolean);
+        insert into v values (1, '2026-10-30', '17:00:00', 12.5, 1), (2, '2026-11-01', '18:00:00', 13.75, 0), (3, '2026-12-31', '19:30:00', 50, 1)"
+    while IFS='|' read -r condition type argument ids; do
+        echo "release 25; table(column=(type=long name=id dbname='id') retrieve=\"select id from v where $condition\" arguments=((\"x\", $type)))" >shifts.srf
+        found=$(rowframe shifts.srf --db shifts.db --arg "$argument" | sed 1d | xargs)
+        [ "$found" = "$ids" ] || { echo "$condition $type $argument: $found"; exit 1; }
+    done <<'END'
+day >= :x|string|2026-11-01|2 3
+day >= :x|string|1.11.2026|2 3
+price >= :x|string|13|2 3
+price in (:x)|stringlist|12.5, 50|1 3
+price in (:x)|numberlist|12,50, 13,75|1 2
+paid = :x|string|yes|1 3
+id = cast(:x as integer)|string|2|2
+at >= :x|string|18.00|2 3
+at >= :x|time|6.00 pm|2 3
+END''')
+refuses("a day that the window would read otherwise", "2031-12-26 or 2026-12-31",
+        "LC_ALL=ko_KR.UTF-8 rowframe --db sales.db --select 'select id from sales where sold > :day' --arg 26.12.31")
 refuses("a select's arguments cannot be left out", "takes --arg <paid>", paid)
 
 # What is refused, and why

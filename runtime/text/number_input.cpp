@@ -240,6 +240,27 @@ std::optional<double> ShrParseDouble(std::u16string_view text) {
     return number ? rfReadNumber(*number) : std::nullopt;
 }
 
+std::vector<std::u16string_view> shrSplitNumbers(std::u16string_view list,
+                                                 const std::function<bool(std::u16string_view)>& isNumber) {
+    const auto isApart = [&](size_t comma) { return comma + 1 < list.size() && ShrIsBlank(list[comma + 1]); };
+    const auto nextComma = [&](size_t from) { return std::min(list.find(u',', from), list.size()); };
+    bool hasBlanks = false;
+    for (size_t comma = nextComma(0); comma < list.size(); comma = nextComma(comma + 1))
+        hasBlanks |= isApart(comma);
+    std::vector<std::u16string_view> numbers;
+    for (size_t begin = 0, end = 0; end < list.size(); begin = end + 1) {
+        end = nextComma(begin);
+        if (size_t whole = end; hasBlanks) {
+            while (whole < list.size() && !isApart(whole))
+                whole = nextComma(whole + 1);
+            if (isNumber(ShrTrim(list.substr(begin, whole - begin))))
+                end = whole;
+        }
+        numbers.push_back(ShrTrim(list.substr(begin, end - begin)));
+    }
+    return numbers;
+}
+
 std::optional<RFValue> ShrParseValue(std::u16string_view typed, RFValueType type, const ShrRegion& region,
                                      int digitsKept) {
     if (rfIsText(type))

@@ -5,6 +5,7 @@
 #include "runtime/region.h"
 #include "runtime/value/value.h"
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -49,6 +50,11 @@ std::vector<std::u16string> shrNumbersMeant(std::u16string_view text, const ShrR
 std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text, const ShrRegion& region,
                                                  int digitsKept = kShrAnyDigits);
 std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text);
+
+// The parts of a list of numbers. Where a blank stands behind some of its commas, the others may be in a number:
+// "12,50, 13,75" are two.
+std::vector<std::u16string_view> shrSplitNumbers(std::u16string_view list,
+                                                 const std::function<bool(std::u16string_view)>& isNumber);
 
 std::optional<double> ShrParseDouble(std::u16string_view text);
 

@@ -273,6 +273,17 @@ ShrPassedValue shrReadPassed(std::u16string_view text, RFValueType type, const S
 
 ShrPassedValue shrReadWritten(std::u16string_view text, RFValueType type, bool isWhole) {
     ShrPassedValue passed = shrReadPassed(text, type);
+    if (rfIsDateTime(type) && passed.doubt.empty()) { // a cell takes "18.00" and "5.3.", too
+        const std::optional<RFValue> typed = ShrParseValue(text, type);
+        if (passed.value && typed && rfCompareValues(*passed.value, *typed) != 0) {
+            const auto textOf = [](const RFValue& moment) {
+                const RFDateTime& own = moment.view().dateTime;
+                return rfDateTimeText(own.hasDate() ? own.dateOnly() : own);
+            };
+            return {std::nullopt, textOf(*passed.value) + u" or " + textOf(*typed)};
+        }
+        return {passed.value ? passed.value : typed, {}};
+    }
     if (!passed.value || passed.value->isNull() || !rfIsNumeric(type))
         return passed;
     std::vector<std::u16string> meant = shrNumbersMeant(text, *ShrUserRegion());

@@ -115,20 +115,40 @@ private:
         m_criterion.isList = true;
         if (!m_scanner.expect(ShrTokenClass::open))
             return false;
+        if (!(isNumeric() ? readListedNumbers() : readListedTexts()))
+            return false;
+        return m_scanner.expect(ShrTokenClass::close) && m_scanner.expect(ShrTokenClass::end);
+    }
+
+    bool readListedTexts() {
         do {
             if (!readListed())
                 return false;
         } while (m_scanner.accept(u','));
-        return m_scanner.expect(ShrTokenClass::close) && m_scanner.expect(ShrTokenClass::end);
+        return true;
     }
 
     bool readListed() {
-        if (const auto quoted = isNumeric() ? std::nullopt : takeQuoted())
+        if (const auto quoted = takeQuoted())
             return add(*quoted);
         const size_t length = std::min(m_scanner.rest().find_first_of(u",)"), m_scanner.rest().size());
         const std::u16string_view listed = ShrTrim(m_scanner.rest().substr(0, length));
         m_scanner.moveTo(m_scanner.position() + length);
-        return isNumeric() ? addNumber(listed) : !listed.empty() && add(listed);
+        return !listed.empty() && add(listed);
+    }
+
+    bool readListedNumbers() {
+        const std::u16string_view list = m_scanner.rest().substr(0, m_scanner.rest().find(u')'));
+        const auto isNumber = [&](std::u16string_view text) {
+            return numberOf(text, m_region, m_digitsKept).has_value();
+        };
+        const std::vector<std::u16string_view> numbers = shrSplitNumbers(list, isNumber);
+        m_scanner.moveTo(m_scanner.position() + list.size());
+        // "12,50" may be one number, and two.
+        const bool isDoubtful = numbers.size() == 2 && m_digitsKept != 0 && m_region.decimalPoint == u',' &&
+                                !ShrIsBlank(numbers[1].data()[-1]) && isNumber(list);
+        return !isDoubtful &&
+               std::ranges::all_of(numbers, [&](std::u16string_view number) { return addNumber(number); });
     }
 
     bool addValue(std::u16string_view value) {

@@ -50,11 +50,21 @@ bool isDay(const RFValue& value) {
     return value.isNull() || ShrDbIsMidnight(value.view().dateTime);
 }
 
-// Turns numbers back into texts for columns of texts: "1.50" may be the name of a version.
+// Numbers keep their digits: "1.50" may be the name of a version.
+RFValue asText(const RFValue& value) {
+    return value.isNull() ? RFValueView(RFValueType::string) : RFValueView::ofText(rfNumberAsWritten(value.view()));
+}
+
 void leaveTexts(RFRetrievalArgument& argument) {
     argument.type = RFValueType::string;
     for (RFValue& value : argument.values)
-        value = value.isNull() ? RFValueView(argument.type) : RFValueView::ofText(rfNumberAsWritten(value.view()));
+        value = asText(value);
+}
+
+// "30:00" is no time of day, and stays a text.
+bool isDuration(std::u16string_view text) {
+    return text.find(u':') != text.npos &&
+           std::ranges::all_of(ShrTrim(text), [](char16_t c) { return ShrIsDigit(c) || c == u':' || c == u'.'; });
 }
 
 // What an argument is compared with in all its places.
@@ -103,9 +113,8 @@ private:
         case Held::dates:
         case Held::moments:
             return takeDays(held == Held::moments && isEnd);
-        case Held::times: // "30:00" may be a duration, and stays a text
-            readAll(RFValueType::time);
-            return {};
+        case Held::times:
+            return readAll(RFValueType::time) || isDuration(m_wrong) ? u"" : refusal(u"times", u"18:30");
         default:
             return {};
         }
@@ -140,8 +149,10 @@ private:
     }
 
     std::u16string take(RFValueType type, std::u16string_view what, std::u16string_view example) {
-        if (readAll(type))
-            return {};
+        return readAll(type) ? u"" : refusal(what, example);
+    }
+
+    std::u16string refusal(std::u16string_view what, std::u16string_view example) const {
         const std::u16string shown = nameOf(m_wrong);
         return m_doubt.empty() ? shown + u" is compared with " + std::u16string(what) + u": write it like " +
                                      std::u16string(example) + u"."
@@ -174,6 +185,15 @@ private:
             return nameOf(text) + u" can be " + *number + u" or several numbers: write " + *number +
                    u", or a blank behind each comma.";
         m_argument.values.clear();
+        if ((held == Held::numbers || held == Held::wholeNumbers) && text.find(u'\'') == text.npos) {
+            const auto isNumber = [](std::u16string_view part) {
+                const ShrNumberReadings readings = shrReadNumberInAnyWay(part, ShrRegion());
+                return readings.withPoint || readings.withComma;
+            };
+            for (const std::u16string_view number : shrSplitNumbers(text, isNumber))
+                m_argument.values.push_back(RFValueView::ofText(number));
+            return {};
+        }
         for (const std::optional<std::u16string>& element :
              rfSplitArrayArgument(text, RFValueType::string, RFArgumentTexts::passed))
             m_argument.values.push_back(element ? RFValueView::ofText(*element) : RFValueView(RFValueType::string));
@@ -366,7 +386,8 @@ std::u16string readWritten(RFInstance& instance, CVTransaction& transaction,
             const std::optional<RFValue> own = isDayOfMoment    ? value
                                                : value.isNull() ? RFValue(RFValueView(argument.type))
                                                : isUnread       ? shrReadWritten(value.view().text, argument.type).value
-                                                                : value.convertedTo(argument.type);
+                                               : rfIsText(argument.type) ? asText(value)
+                                                                         : value.convertedTo(argument.type);
             if (!own)
                 return name + u" takes a " + rfArgumentTypeWord(instance.report->table->arguments[i]) +
                        u", and got \"" + *texts[i] + u"\".";

@@ -103,10 +103,13 @@ TEST_P(QueryMode, NumbersAreWrittenAsInTheRegion) {
                                      {u"1.5", "=  1.5)"},
                                      {u"< 0.125", "<  0.125)"},
                                      {u"-0.125", "=  -0.125)"},
+                                     {u"in (12,50, 13,75)", "in  (12.50,13.75))"},
+                                     {u"in (1,2,3)", "in  (1,2,3))"},
                                      {u"in (1.000, 2)", "in  (1000,2))"}}) {
         EXPECT_TRUE(enter(host, {{1, 4, typed}}));
         EXPECT_THAT(selectOf(host), testing::HasSubstr(sql));
     }
+    EXPECT_FALSE(enter(host, {{1, 4, u"in (12,50)"}})); // one number, or two
 }
 
 TEST_P(QueryMode, RefusesWhatIsNoCriterion) {
