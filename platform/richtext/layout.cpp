@@ -36,9 +36,9 @@ void drawFrame(CVDevice& device, const CVRect& rect, CVBorderSides sides, const 
 }
 
 double setParagraph(const CVParagraph& paragraph, const CVRichLook& look, double left, double right, double top,
-                    std::vector<Line>& lines, std::vector<CVHangingPicture>& pictures) {
+                    std::vector<Line>& lines, CVHangingRoom& room) {
     const std::size_t first = lines.size();
-    const double end = cvSetParagraph(paragraph, look, left, right, top, lines, pictures);
+    const double end = cvSetParagraph(paragraph, look, left, right, top, lines, room);
     if (first < lines.size())
         lines[first].startsParagraph = true;
     return end;
@@ -70,6 +70,13 @@ struct RowPlaces {
     }
 };
 
+double endOf(std::span<const CVHangingPicture> pictures) {
+    double end = 0;
+    for (const CVHangingPicture& picture : pictures)
+        end = std::max(end, picture.bottom);
+    return end;
+}
+
 Line rowOf(const CVRichBlock& block, const CVRichLook& look, double top) {
     const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
     const RowPlaces places(block, look);
@@ -81,13 +88,12 @@ Line rowOf(const CVRichBlock& block, const CVRichLook& look, double top) {
         const double left = block.isRightToLeft ? end - begun - width : places.left + begun;
         const auto padding = [&](std::optional<int> own) { return pixels(own.value_or(block.cellGap)); };
         std::vector<Line>& lines = row.cells.emplace_back();
-        std::vector<CVHangingPicture> pictures;
+        CVHangingRoom room(look);
         double y = std::max(rim, pixels(cell.paddingTop.value_or(0)));
         for (const CVParagraph& paragraph : cell.paragraphs)
             y = setParagraph(paragraph, look, left + padding(cell.paddingLeft),
-                             left + width - padding(cell.paddingRight), y, lines, pictures);
-        for (const CVHangingPicture& picture : pictures)
-            y = std::max(y, picture.bottom);
+                             left + width - padding(cell.paddingRight), y, lines, room);
+        y = std::max(y, endOf(room.pictures()));
         row.height = std::max(row.height, y + std::max(rim, pixels(cell.paddingBottom.value_or(0))));
         if (cell.ground)
             row.pieces.push_back({.kind = Kind::ground, .x = left, .width = width, .style = {*cell.ground}});
@@ -169,31 +175,40 @@ void forEachLine(const std::vector<Line>& lines, double origin, const auto& visi
 
 } // namespace
 
-CVRichLayout::CVRichLayout(CVRichText text, const CVRichLook& look) : m_text(std::move(text)) {
-    std::vector<CVHangingPicture> pictures;
+CVRichLayout::CVRichLayout(CVRichText text, const CVRichLook& look) : m_text(std::move(text)), m_look(look) {
+    layOut();
+    if (m_text.part == CVRichPart::footer && !m_hanging.empty()) // its height tells where it begins on the sheet
+        layOut();
+}
+
+void CVRichLayout::layOut() {
+    CVHangingRoom room(m_text, m_look, m_pages, m_height);
+    m_lines.clear();
+    m_height = 0;
     for (const CVRichBlock& block : m_text.blocks) {
         if (block.frame)
-            addFrame(block, look, pictures);
+            addFrame(block, room);
         else if (block.cells.empty())
-            m_height = setParagraph(block.paragraph, look, 0, look.width, m_height, m_lines, pictures);
+            m_height = setParagraph(block.paragraph, m_look, 0, m_look.width, m_height, m_lines, room);
         else
-            m_height += m_lines.emplace_back(rowOf(block, look, m_height)).height;
+            m_height += m_lines.emplace_back(rowOf(block, m_look, m_height)).height;
     }
     if (!m_text.blocks.empty() && !m_text.blocks.back().cells.empty())
         ++m_height; // for the border
-    for (const CVHangingPicture& picture : pictures)
-        m_height = std::max(m_height, picture.bottom);
+    m_hanging = room.pictures();
+    if (m_text.part == CVRichPart::body)
+        m_height = std::max(m_height, endOf(m_hanging));
     rememberPlaces(m_lines);
     m_heightInOnePiece = m_height;
 }
 
-void CVRichLayout::addFrame(const CVRichBlock& block, const CVRichLook& look, std::vector<CVHangingPicture>& others) {
-    const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
+void CVRichLayout::addFrame(const CVRichBlock& block, CVHangingRoom& room) {
+    const auto pixels = [&](int twips) { return twips * m_look.pixelsPerInch / kTwipsPerInch; };
     const CVRect& place = *block.frame;
-    Line& frame = m_lines.emplace_back(rowOf(block, look, m_height + pixels(place.top)));
+    Line& frame = m_lines.emplace_back(rowOf(block, m_look, m_height + pixels(place.top)));
     frame.isFrame = true;
     const double height = std::max(frame.height, pixels(place.height()));
-    others.push_back({pixels(place.left), frame.top, pixels(place.right), frame.top + height});
+    room.add({pixels(place.left), frame.top, pixels(place.right), frame.top + height}, m_height);
 }
 
 int CVRichLayout::height() const {
@@ -201,16 +216,40 @@ int CVRichLayout::height() const {
 }
 
 void CVRichLayout::breakOverPages(int roomOnFirst, int pageHeight) {
+    breakInto(roomOnFirst, pageHeight);
+    if (m_hanging.empty())
+        return;
+    // What hangs on a page can move the lines with which the next ones begin.
+    constexpr int kMostTries = 5;
+    for (int i = 0; i < kMostTries; ++i) {
+        std::vector<double> pages{double(roomOnFirst - pageHeight)};
+        double end = roomOnFirst;
+        for (const Line& line : m_lines) {
+            if (line.isFrame || line.top < end - 0.5)
+                continue;
+            pages.push_back(line.topInOnePiece);
+            end += (std::floor((line.top - end + 0.5) / pageHeight) + 1) * pageHeight;
+        }
+        if (pages == std::exchange(m_pages, pages))
+            return;
+        layOut();
+        breakInto(roomOnFirst, pageHeight);
+    }
+}
+
+void CVRichLayout::breakInto(int roomOnFirst, int pageHeight) {
     restorePlaces(m_lines);
     const auto [shift, pageEnd] = breakLines(m_lines, roomOnFirst, pageHeight);
     // The space behind the last paragraph begins no page.
     const double end = m_lines.empty() ? 0 : m_lines.back().top + m_lines.back().height;
     m_height = end <= pageEnd ? std::min(m_heightInOnePiece + shift, pageEnd) : m_heightInOnePiece + shift;
+    m_isBroken = true;
 }
 
 void CVRichLayout::joinPages() {
     restorePlaces(m_lines);
     m_height = m_heightInOnePiece;
+    m_isBroken = false;
 }
 
 void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, std::optional<CVColor> color) const {
@@ -219,12 +258,23 @@ void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, s
         forEachLine(m_lines, 0, [&](const Line& line, double lineTop) {
             const double y = corner.y + lineTop;
             paragraph += line.startsParagraph;
-            if (y + line.height <= top + 1 || y >= bottom)
-                return;
+            const bool isSeen = y + line.height > top + 1 && y < bottom;
             for (const CVRichPiece& piece : line.pieces)
-                visit(piece, rectOf(piece, lineTop).moved(corner.x, corner.y), y, paragraph);
+                // A picture is on the page of its paragraph. Where there are no pages, it may be seen without that.
+                if (isSeen || (piece.kind == Kind::hanging && !m_isBroken))
+                    visit(piece, rectOf(piece, lineTop).moved(corner.x, corner.y), y, paragraph);
         });
     };
+    const auto drawHanging = [&](bool behindText) {
+        forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double, int) {
+            if (piece.kind != Kind::hanging)
+                return;
+            const CVRichPicture& picture = *piece.run->picture;
+            if ((picture.place->isBehindText || m_text.part != CVRichPart::body) == behindText)
+                device.drawPicture(picture.picture, rect);
+        });
+    };
+    drawHanging(true);
     // Neighbours share a border, which the ground of neither may cover.
     forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double, int) {
         if (piece.kind == Kind::ground && !color)
@@ -243,6 +293,7 @@ void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, s
         else if (!piece.text.empty() && (piece.kind == Kind::mark || (rect.bottom > top && rect.top < bottom)))
             device.drawTextLine(piece.text, corner.x + piece.x, std::round(y + piece.baseline), piece.font, style);
     });
+    drawHanging(false);
 }
 
 std::vector<CVRichLayout::FieldPlace> CVRichLayout::fieldPlaces() const {

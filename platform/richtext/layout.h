@@ -4,6 +4,12 @@
 
 #include "platform/richtext/rich_text.h"
 
+// Something that hangs, with the gap that lines leave around it.
+struct CVHangingPicture {
+    double left, top, right, bottom;
+    CVWrap wrap = CVWrap::widest;
+};
+
 struct CVRichLook {
     int width = 0;
     double pixelsPerInch = 96; // with the zoom
@@ -17,11 +23,14 @@ struct CVRichLook {
         CVAlignment alignment = CVAlignment::left;
     };
     std::function<FieldRoom(std::u16string_view name)> roomOf = {};
+    // Of the body of a letter on paper: where it begins on the sheet, and what hangs there from header and footer.
+    std::optional<double> topOnSheet = {};
+    std::vector<CVHangingPicture> onFirstPage = {}, onOtherPages = {};
 };
 
 // What a line is made of.
 struct CVRichPiece {
-    enum class Kind : std::int8_t { text, mark, picture, ground, frame };
+    enum class Kind : std::int8_t { text, mark, picture, hanging, ground, frame };
     Kind kind = Kind::text;
     double x = 0, top = 0, width = 0, height = 0;
     double baseline = 0;
@@ -38,6 +47,8 @@ public:
     CVRichLayout(const CVRichLayout&) = delete;
 
     int height() const;
+    // What hangs beside it. Lines of a letter go around the pictures of its header and footer, but these do not.
+    const std::vector<CVHangingPicture>& hanging() const { return m_hanging; }
     // A line that the end of a page would cut begins the next one, and so does a paragraph that asks for it. A row of
     // a table stays whole unless it is higher than a page.
     void breakOverPages(int roomOnFirst, int pageHeight);
@@ -68,9 +79,15 @@ public:
     };
 
 private:
-    void addFrame(const CVRichBlock&, const CVRichLook&, std::vector<struct CVHangingPicture>& others);
+    void layOut();
+    void addFrame(const CVRichBlock&, class CVHangingRoom& room);
+    void breakInto(int roomOnFirst, int pageHeight);
 
     const CVRichText m_text;
+    const CVRichLook m_look;
     std::vector<Line> m_lines;
+    std::vector<CVHangingPicture> m_hanging;
+    std::vector<double> m_pages = {0}; // where they begin in one piece, as far as pictures ask for that
     double m_height = 0, m_heightInOnePiece = 0;
+    bool m_isBroken = false;
 };

@@ -97,11 +97,11 @@ std::vector<Atom> joined(std::span<const Atom> atoms) {
 class Setter {
 public:
     Setter(const CVParagraph& paragraph, const CVRichLook& look, double left, double right,
-           std::vector<CVRichLayout::Line>& lines, std::vector<CVHangingPicture>& pictures)
+           std::vector<CVRichLayout::Line>& lines, CVHangingRoom& room)
         : m_paragraph(paragraph), m_format(paragraph.format), m_look(look), m_origin(left),
           m_left(std::max(0., pixels(m_format.leftIndent))), m_width(right - left),
           m_end(std::max(m_left + 1, m_width - pixels(m_format.rightIndent))), m_right(m_end), m_lines(lines),
-          m_pictures(pictures) {}
+          m_room(room) {}
 
     double set(double top) {
         if (!m_paragraph.marker.empty()) {
@@ -116,27 +116,30 @@ public:
             addAtoms(run, levels);
             levels = levels.subspan(std::min(levels.size(), run.text.size() + (run.picture ? 1 : 0)));
         }
-        top += std::max(0., pixels(m_format.seenBefore()));
+        std::vector<CVRichPiece> pictures;
         for (const CVRichRun* run : m_hanging) {
-            const CVRichPicture& picture = *run->picture;
-            constexpr int kGap = 120; // between it and the lines
-            const double x = m_origin + pixels(picture.place->x), y = top + pixels(picture.place->y);
-            m_pictures.push_back(
-                {x - pixels(kGap), y, x + pixels(picture.size.width + kGap), y + pixels(picture.size.height)});
+            const auto [left, pictureTop, right, bottom, wrap] =
+                m_room.hang(*run->picture, {m_origin, m_origin + m_width}, top);
+            pictures.push_back({.kind = Kind::hanging,
+                                .x = left,
+                                .top = pictureTop,
+                                .width = right - left,
+                                .height = bottom - pictureTop,
+                                .run = run});
         }
         const double paragraphTop = top;
+        top += std::max(0., pixels(m_format.seenBefore()));
         const size_t firstLine = m_lines.size();
         size_t first = 0;
         do {
             const double begin = first == 0 ? std::max(0., m_left + pixels(m_format.firstIndent)) : m_left;
-            const size_t end = fillLine(first, besidePictures(begin, top, first));
-            top += addLine(std::span(m_atoms).subspan(first, end - first), top, end == m_atoms.size());
-            m_lines.back().startsPage = first == 0 && m_format.startsPage;
-            if (first == 0)
-                addHangingPictures(m_lines.back(), paragraphTop);
-            first = end;
+            const std::vector<Part> parts = fillLine(first, begin, top);
+            first = parts.back().end;
+            top += addLine(parts, top);
+            m_lines.back().startsPage = m_lines.size() == firstLine + 1 && m_format.startsPage;
         } while (first < m_atoms.size());
         finishLines(std::span(m_lines).subspan(firstLine));
+        hangOn(m_lines[firstLine], std::move(pictures), paragraphTop);
         return top + std::max(0., pixels(m_format.seenAfter()));
     }
 
@@ -234,43 +237,70 @@ private:
         return {Atom::Kind::word, &run, font, text, widthOf(text, font), blanks, mayBeginLine};
     }
 
-    // Where a line begins. It ends at m_right. Pictures that leave too little room lie over or under the text.
-    double besidePictures(double begin, double top, size_t first) {
-        constexpr int kLeastRoom = 1440;
+    // The atoms between two edges: the whole line, or what stands on one side of a picture.
+    struct Part {
+        size_t first, end;
+        double left, right;
+    };
+
+    // Asks the pictures for room, and moves down to where a word has some.
+    std::vector<Part> fillLine(size_t first, double begin, double& top) {
         const CVFont font = first < m_atoms.size() ? m_atoms[first].font : fontOf(m_paragraph.endFormat);
-        const double usual = begin;
-        m_right = m_end;
-        for (const CVHangingPicture& picture : m_pictures) {
-            if (!m_look.wraps || picture.bottom <= top || picture.top >= top + font.metrics().height)
-                continue;
-            double left = picture.left - m_origin, right = picture.right - m_origin;
+        const bool isPicture = first < m_atoms.size() && m_atoms[first].kind == Atom::Kind::picture;
+        const double height = isPicture ? pixels(m_atoms[first].run->picture->size.height) : font.metrics().height;
+        // Places count in the paragraph's own direction.
+        const auto turned = [&](CVHangingRoom::Strip strip) {
+            return m_format.isRightToLeft ? CVHangingRoom::Strip{m_width - strip.end, m_width - strip.begin} : strip;
+        };
+        const auto [left, right] = turned({begin, m_end});
+        for (;;) {
+            const CVHangingRoom::Strip line{m_origin + left, m_origin + right};
+            std::vector<CVHangingRoom::Strip> strips = m_room.stripsOf(line, top, height);
             if (m_format.isRightToLeft)
-                left = m_width - std::exchange(right, m_width - left);
-            if (left - begin > m_right - right)
-                m_right = std::min(m_right, left);
-            else
-                begin = std::max(begin, right);
-        }
-        if (m_right - begin >= pixels(kLeastRoom))
-            return begin;
-        m_right = m_end;
-        return usual;
-    }
-
-    void addHangingPictures(CVRichLayout::Line& line, double paragraphTop) const {
-        for (const CVRichRun* run : m_hanging) {
-            const CVRichPicture& picture = *run->picture;
-            line.pieces.push_back({.kind = Kind::picture,
-                                   .x = m_origin + pixels(picture.place->x),
-                                   .top = paragraphTop + pixels(picture.place->y) - line.top,
-                                   .width = pixels(picture.size.width),
-                                   .height = pixels(picture.size.height),
-                                   .run = run});
+                std::ranges::reverse(strips);
+            if (!m_look.wraps && !strips.empty())
+                strips.erase(strips.begin(), strips.end() - 1);
+            const double next = m_room.nextEnd(line, top, height);
+            std::vector<Part> parts;
+            for (const CVHangingRoom::Strip& strip : strips) {
+                const auto [from, to] = turned({strip.begin - m_origin, strip.end - m_origin});
+                const size_t at = parts.empty() ? first : parts.back().end;
+                m_right = to;
+                const size_t end = fillPart(at, from, next == top);
+                if (end > at || m_atoms.empty())
+                    parts.push_back({at, end, from, to});
+                if (end == m_atoms.size() || (end > at && m_atoms[end - 1].kind == Atom::Kind::lineFeed))
+                    break;
+            }
+            if (!parts.empty())
+                return parts;
+            top = next;
         }
     }
 
-    // Gives the atom that begins the next line.
-    size_t fillLine(size_t first, double x) {
+    // A picture that a text stands below stays on one page with it.
+    static void hangOn(CVRichLayout::Line& line, std::vector<CVRichPiece> pictures, double paragraphTop) {
+        const bool isBelow = std::ranges::any_of(pictures, [&](const CVRichPiece& picture) {
+            return picture.run->picture->place->down == CVHangingPlace::From::text &&
+                   picture.top + picture.height <= line.top + 1 && picture.top >= paragraphTop;
+        });
+        if (isBelow) {
+            const double shift = line.top - paragraphTop;
+            for (CVRichPiece& piece : line.pieces) {
+                piece.top += shift;
+                piece.baseline += shift;
+            }
+            line.top -= shift;
+            line.height += shift;
+        }
+        for (CVRichPiece& picture : pictures) {
+            picture.top -= line.top;
+            line.pieces.push_back(std::move(picture));
+        }
+    }
+
+    // Gives the atom that begins the next part or line. A word that is wider than this is broken if it must stand here.
+    size_t fillPart(size_t first, double x, bool mustStand) {
         size_t lastBreak = first;
         for (size_t i = first; i < m_atoms.size(); ++i) {
             Atom& atom = m_atoms[i];
@@ -282,7 +312,7 @@ private:
             if (atom.mayBeginLine)
                 lastBreak = i;
             if (m_look.wraps && x + atom.width - atom.blanks > m_right + 0.5)
-                return lastBreak > first ? lastBreak : breakInside(i, i == first);
+                return lastBreak > first || !mustStand ? lastBreak : breakInside(i, i == first);
             x += atom.width;
         }
         return m_atoms.size();
@@ -381,8 +411,10 @@ private:
     }
 
     // Gives its height.
-    double addLine(std::span<Atom> atoms, double top, bool isLast) {
-        const double gap = align(atoms, isLast);
+    double addLine(const std::vector<Part>& parts, double top) {
+        const std::span<Atom> atoms =
+            std::span(m_atoms).subspan(parts.front().first, parts.back().end - parts.front().first);
+        const bool isLast = parts.back().end == m_atoms.size();
         const Atom end{Atom::Kind::lineFeed, nullptr,
                        atoms.empty() ? fontOf(m_paragraph.endFormat) : atoms.back().font};
         double above = end.font.metrics().ascent, below = 0;
@@ -396,10 +428,15 @@ private:
         line.top = top;
         line.height = std::max(1., spaced(above + below));
         const double baseline = std::min(above, line.height - below);
-        std::vector<Atom> shown = joined(atoms);
-        turnAround(shown, m_format.isRightToLeft);
-        for (const Atom& atom : shown)
-            addPieces(line, atom, baseline, gap);
+        for (const Part& part : parts) {
+            const std::span<Atom> own = std::span(m_atoms).subspan(part.first, part.end - part.first);
+            m_right = part.right;
+            const double gap = align(own, part.end == m_atoms.size());
+            std::vector<Atom> shown = joined(own);
+            turnAround(shown, m_format.isRightToLeft);
+            for (const Atom& atom : shown)
+                addPieces(line, atom, baseline, gap);
+        }
         if (isLast && m_look.showsReturns)
             addMark(line, u'\u00B6', atoms.empty() ? m_left : atoms.back().x + atoms.back().width, baseline, end.font);
         for (CVRichPiece& piece : line.pieces)
@@ -499,7 +536,7 @@ private:
     const double m_origin, m_left, m_width, m_end;
     double m_right; // of the present line
     std::vector<CVRichLayout::Line>& m_lines;
-    std::vector<CVHangingPicture>& m_pictures;
+    CVHangingRoom& m_room;
     std::vector<const CVRichRun*> m_hanging; // on this paragraph
     CVRichRun m_marker;
     std::vector<Atom> m_atoms;
@@ -508,6 +545,6 @@ private:
 } // namespace
 
 double cvSetParagraph(const CVParagraph& paragraph, const CVRichLook& look, double left, double right, double top,
-                      std::vector<CVRichLayout::Line>& lines, std::vector<CVHangingPicture>& pictures) {
-    return Setter(paragraph, look, left, right, lines, pictures).set(top);
+                      std::vector<CVRichLayout::Line>& lines, CVHangingRoom& room) {
+    return Setter(paragraph, look, left, right, lines, room).set(top);
 }

@@ -36,12 +36,26 @@ struct CVRichFormat {
     bool operator==(const CVRichFormat&) const = default;
 };
 
+// How lines go around what hangs beside them: on both sides, on one, on the wider one, or not at all.
+enum class CVWrap : std::int8_t { both, left, right, widest, below, through };
+
+// Where a picture hangs, and from what that counts: its paragraph, the margins, or the edges of the sheet.
+struct CVHangingPlace {
+    enum class From : std::int8_t { text, margin, sheet };
+    enum class Side : std::int8_t { asGiven, first, center, last };
+    CVPoint corner;
+    From across = From::text, down = From::text;
+    Side sideAcross = Side::asGiven, sideDown = Side::asGiven; // goes before the corner
+    CVWrap wrap = CVWrap::both;
+    bool isBehindText = false;
+    CVRect gap = {180, 0, 180, 0}; // that lines leave on each side
+};
+
 struct CVRichPicture {
     std::string file; // PNG or JPEG, as it came
     CVPicture picture;
     CVSize size;
-    // Of one that hangs on its paragraph: from the left of the text and the top of the paragraph. Lines go beside it.
-    std::optional<CVPoint> place = {};
+    std::optional<CVHangingPlace> place = {}; // unless it stands in its line like a letter
 };
 
 // What stands in the instruction of a rule beside its words. In the rule's text, each is a character.
@@ -161,11 +175,16 @@ struct CVPageSetup {
     int headerTop = 720, footerBottom = 720;
     bool isFirstOther = false; // in its header and footer
 
+    static constexpr int kUsualHeight = 15840;
+
     bool hasMargins() const { return left || top || right || bottom; }
 };
 
+enum class CVRichPart : std::int8_t { body, header, footer };
+
 struct CVRichText {
     std::vector<CVRichBlock> blocks;
+    CVRichPart part = CVRichPart::body; // of a letter
     CVPageSetup page = {};
     std::shared_ptr<const CVRichLists> lists = {};
     bool lacksPictures = false;                     // as their form is none that can be shown

@@ -69,6 +69,10 @@ std::shared_ptr<const CVRichPicture> pictureIn(const std::vector<CVRichBlock>& b
 CVRtfReader::CVRtfReader(std::u16string_view text, CVRtfPart part, CVRtfUse use, bool isOfBytes)
     : m_all(text), m_rest(text), m_part(part), m_use(use), m_isOfBytes(isOfBytes) {
     m_now.isWanted = part == CVRtfPart::body;
+    if (part == CVRtfPart::header || part == CVRtfPart::firstHeader || use == CVRtfUse::showAsHeader)
+        m_text.part = CVRichPart::header;
+    else if (part == CVRtfPart::footer || part == CVRtfPart::firstFooter || use == CVRtfUse::showAsFooter)
+        m_text.part = CVRichPart::footer;
     if (isEdited())
         m_origin = std::make_shared<CVRtfOrigin>();
 }
@@ -530,35 +534,68 @@ static std::string pngOf(const CVPicture& picture) {
     return {reinterpret_cast<const char*>(png.data()), png.size()};
 }
 
+std::optional<int> CVRtfReader::Shape::value(std::u16string_view name) const {
+    const std::u16string begin = u';' + std::u16string(name) + u'=';
+    const size_t at = said.find(begin);
+    if (at == said.npos)
+        return {};
+    const QString text = QStringView(said).sliced(qsizetype(at + begin.size())).toString();
+    bool isNumber = false;
+    const int value = text.section(u';', 0, 0).trimmed().toInt(&isNumber);
+    return isNumber ? std::optional(value) : std::nullopt;
+}
+
+CVHangingPlace CVRtfReader::placeOfShape() const {
+    using From = CVHangingPlace::From;
+    using Side = CVHangingPlace::Side;
+    // Some word processors say it here alone.
+    const auto fromIn = [&](std::u16string_view name, From usual) {
+        const int value = m_shape.value(name).value_or(-1);
+        return value == 0 ? From::margin : value == 1 ? From::sheet : value > 1 ? From::text : usual;
+    };
+    const auto sideIn = [&](std::u16string_view name) {
+        return Side(std::clamp(m_shape.value(name).value_or(0), 0, 3));
+    };
+    const auto gap = [&](std::u16string_view name, int usual) {
+        constexpr int kUnits = 635; // to the twip
+        return std::clamp(m_shape.value(name).value_or(usual * kUnits) / kUnits, 0, kTwipsPerInch);
+    };
+    constexpr CVWrap kSides[] = {CVWrap::both, CVWrap::left, CVWrap::right, CVWrap::widest};
+    const bool isThrough = m_shape.wrap == 3 || m_shape.wrap == 5;
+    constexpr int kUsualGap = 180;
+    return {.corner = {m_shape.edges.left, m_shape.edges.top},
+            .across = fromIn(u"posrelh", m_shape.across),
+            .down = fromIn(u"posrelv", m_shape.down),
+            .sideAcross = sideIn(u"posh"),
+            .sideDown = sideIn(u"posv"),
+            .wrap = isThrough           ? CVWrap::through
+                    : m_shape.wrap == 1 ? CVWrap::below
+                                        : kSides[std::clamp(m_shape.side, 0, 3)],
+            .isBehindText = m_shape.isBehindText || m_shape.value(u"fBehindDocument") == 1,
+            .gap = {gap(u"dxWrapDistLeft", kUsualGap), gap(u"dyWrapDistTop", 0), gap(u"dxWrapDistRight", kUsualGap),
+                    gap(u"dyWrapDistBottom", 0)}};
+}
+
 // From the paragraph that it hangs on. Where that stands on the sheet is known of the first one alone, and not of
 // footers.
-std::optional<CVPoint> CVRtfReader::placeOfShape() const {
-    using enum Shape::From;
+std::optional<CVPoint> CVRtfReader::placeOfFrame() const {
+    using enum CVHangingPlace::From;
     const CVRect& edges = m_shape.edges;
-    // Some word processors say it here alone.
-    const auto fromIn = [&](std::u16string_view name, Shape::From usual) {
-        const size_t at = m_shape.said.find(name);
-        const char16_t value = at == m_shape.said.npos ? u' ' : m_shape.said.substr(at + name.size(), 1)[0];
-        return value == u'0' ? margin : value == u'1' ? sheet : usual;
-    };
-    const Shape::From across = fromIn(u";posrelh=", m_shape.across), down = fromIn(u";posrelv=", m_shape.down);
-    const bool isBody = m_part == CVRtfPart::body && m_use != CVRtfUse::showAsHeader;
-    const bool isFooter =
-        m_part == CVRtfPart::footer || m_part == CVRtfPart::firstFooter || m_use == CVRtfUse::showAsFooter;
+    const auto [corner, across, down, sideAcross, sideDown, wrap, isBehindText, gap] = placeOfShape();
     const auto isFrame = [](const CVRichBlock& block) { return block.frame.has_value(); };
-    const bool isKnown = std::ranges::all_of(m_text.blocks, isFrame) && !isFooter;
+    const bool isKnown = std::ranges::all_of(m_text.blocks, isFrame) && m_text.part != CVRichPart::footer;
     if (edges.isEmpty() || (down != text && !isKnown))
         return {};
     const CVPageSetup& page = m_text.page;
     const int left = page.left.value_or(kTwipsPerInch), top = page.top.value_or(kTwipsPerInch);
-    const int begin = isBody ? top : page.headerTop;
+    const int begin = m_text.part == CVRichPart::body ? top : page.headerTop;
     return CVPoint{edges.left - (across == sheet ? left : 0), edges.top - (down == sheet    ? begin
                                                                            : down == margin ? begin - top
                                                                                             : 0)};
 }
 
 std::optional<CVRect> CVRtfReader::frameOfShape() const {
-    const std::optional<CVPoint> place = m_now.isInTable ? std::nullopt : placeOfShape();
+    const std::optional<CVPoint> place = m_now.isInTable ? std::nullopt : placeOfFrame();
     return place ? std::optional(CVRect::at(place->x, place->y, m_shape.edges.width(), m_shape.edges.height()))
                  : std::nullopt;
 }
@@ -597,9 +634,9 @@ void CVRtfReader::endPicture() {
                       side(m_picture.size.height, m_picture.picture.size().height, m_pictureScale.height)};
     if (m_now.isInShape) {
         m_shape.hasPicture = true;
-        if (const std::optional<CVPoint> place = placeOfShape()) {
+        if (!m_shape.edges.isEmpty()) {
             m_picture.size = {m_shape.edges.width(), m_shape.edges.height()};
-            m_picture.place = place;
+            m_picture.place = placeOfShape();
         }
     }
     auto picture = std::make_shared<CVRichPicture>(std::move(m_picture));

@@ -40,7 +40,7 @@ private:
     };
     // Where something hangs that lines go beside.
     struct Hanging {
-        enum class From : std::int8_t { text, margin, sheet };
+        using From = CVHangingPlace::From;
         CVRect edges;
         From across = From::text, down = From::text;
     };
@@ -231,10 +231,13 @@ private:
     bool m_isMetafile = false;
     // A picture that a word processor lets hang on a paragraph. It comes once more as the ground of the shape.
     struct Shape : Hanging {
-        bool hasPicture = false;
+        int wrap = 2, side = 0; // as the format counts them
+        bool isBehindText = false, hasPicture = false;
         std::u16string said = {}; // as ";name=value"
+        std::optional<int> value(std::u16string_view name) const;
     } m_shape;
-    std::optional<CVPoint> placeOfShape() const;
+    CVHangingPlace placeOfShape() const;
+    std::optional<CVPoint> placeOfFrame() const;
     std::optional<CVRect> frameOfShape() const;
     void putInFrame(CVParagraph paragraph);
     int m_highDigit = -1;

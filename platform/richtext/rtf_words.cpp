@@ -180,6 +180,11 @@ struct CVRtfActions {
         r.m_shape.edges.*kEdge = length(twips);
     }
 
+    template <auto kAxis, auto kFrom>
+    static void hangShape(Reader& r, int) {
+        r.m_shape.*kAxis = kFrom;
+    }
+
     // The frame around a paragraph. A sign before its height says that it is exact.
     static Reader::Hanging& frame(Reader& r) {
         return r.m_now.frame ? *r.m_now.frame : r.m_now.frame.emplace(Reader::Hanging{.down = From::margin});
@@ -337,9 +342,11 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
          }},
         {u"shpleft", shapeEdge<&CVRect::left>}, {u"shptop", shapeEdge<&CVRect::top>},
         {u"shpright", shapeEdge<&CVRect::right>}, {u"shpbottom", shapeEdge<&CVRect::bottom>},
-        {u"shpbxpage", [](Reader& r, int) { r.m_shape.across = From::sheet; }},
-        {u"shpbypage", [](Reader& r, int) { r.m_shape.down = From::sheet; }},
-        {u"shpbymargin", [](Reader& r, int) { r.m_shape.down = From::margin; }},
+        {u"shpbxpage", hangShape<&Reader::Shape::across, From::sheet>}, {u"shpbypage", hangShape<&Reader::Shape::down, From::sheet>},
+        {u"shpbxmargin", hangShape<&Reader::Shape::across, From::margin>}, {u"shpbymargin", hangShape<&Reader::Shape::down, From::margin>},
+        {u"shpbxcolumn", hangShape<&Reader::Shape::across, From::text>}, {u"shpbypara", hangShape<&Reader::Shape::down, From::text>},
+        {u"shpwr", [](Reader& r, int n) { r.m_shape.wrap = n; }}, {u"shpwrk", [](Reader& r, int n) { r.m_shape.side = n; }},
+        {u"shpfblwtxt", [](Reader& r, int n) { r.m_shape.isBehindText = n == 1; }},
         {u"do", [](Reader& r, int) {
              r.m_shape = {};
              if (r.isEdited())

@@ -295,14 +295,37 @@ private:
         m_rtf += (run.kept ? asWritten(*run.kept) : cvEscapeRtf(run.text)) + (run.field.empty() ? "}" : "}}}");
     }
 
+    void writePlace(const CVHangingPlace& place, CVSize size) {
+        constexpr CVRowsBy<CVHangingPlace::From, const char*> kAcross({"shpbxcolumn", "shpbxmargin", "shpbxpage"}),
+            kDown({"shpbypara", "shpbymargin", "shpbypage"});
+        constexpr CVRowsBy<CVWrap, std::pair<int, int>> kWraps({{2, 0}, {2, 1}, {2, 2}, {2, 3}, {1, 0}, {3, 0}});
+        word("shpleft", place.corner.x);
+        word("shptop", place.corner.y);
+        word("shpright", place.corner.x + size.width);
+        word("shpbottom", place.corner.y + size.height);
+        m_rtf += std::string("\\") + kAcross[place.across] + '\\' + kDown[place.down];
+        word("shpwr", kWraps[place.wrap].first);
+        word("shpwrk", kWraps[place.wrap].second);
+        word("shpfblwtxt", place.isBehindText);
+        const auto say = [&](const char* name, int value) {
+            m_rtf += std::string("{\\sp{\\sn ") + name + "}{\\sv " + std::to_string(value) + "}}";
+        };
+        if (place.sideAcross != CVHangingPlace::Side::asGiven)
+            say("posh", int(place.sideAcross));
+        if (place.sideDown != CVHangingPlace::Side::asGiven)
+            say("posv", int(place.sideDown));
+        constexpr int kUnits = 635; // to the twip
+        say("dxWrapDistLeft", place.gap.left * kUnits);
+        say("dyWrapDistTop", place.gap.top * kUnits);
+        say("dxWrapDistRight", place.gap.right * kUnits);
+        say("dyWrapDistBottom", place.gap.bottom * kUnits);
+    }
+
     void writePicture(const CVRichPicture& picture) {
         if (picture.place) {
             m_rtf += "{\\shp{\\*\\shpinst";
-            word("shpleft", picture.place->x);
-            word("shptop", picture.place->y);
-            word("shpright", picture.place->x + picture.size.width);
-            word("shpbottom", picture.place->y + picture.size.height);
-            m_rtf += "\\shpbxcolumn\\shpbypara\\shpwr2{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv ";
+            writePlace(*picture.place, picture.size);
+            m_rtf += "{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv ";
         }
         m_rtf += picture.file.starts_with("\x89") ? "{\\pict\\pngblip" : "{\\pict\\jpegblip";
         word("picw", picture.picture.size().width);

@@ -249,6 +249,15 @@ CVRichLook::FieldRoom roomOf(RFInstance& instance, std::u16string_view name, int
             CVAlignment(side == RFAlignment::right || side == RFAlignment::center ? side : RFAlignment::left)};
 }
 
+// The margins of a letter are whole units of the report. Lines are as long as in the document all the same, or else
+// they would break elsewhere.
+int32_t exactWidth(RFInstance& instance, int32_t width, double pixelsPerInch) {
+    const CVPageSetup& page = textOf(instance, *instance.report->detail).page;
+    const int twips = page.width.value_or(0) - page.left.value_or(0) - page.right.value_or(0);
+    const double exact = twips * pixelsPerInch / kTwipsPerInch;
+    return std::abs(exact - width) < pixelsPerInch / 32 ? int32_t(std::lround(exact)) : width;
+}
+
 // Control characters, frames and input fields are marked in windows only, not on paper.
 CVRichLook lookOf(RFInstance& instance, int row) {
     const RFRichTextSettings& settings = instance.report->settings.richText;
@@ -258,8 +267,10 @@ CVRichLook lookOf(RFInstance& instance, int row) {
     look.width = view.width - (instance.units.isOnPaper() ? view.marginLeft : 2 * kLetterRim);
     if (look.width < 1)
         look.width = rfUsualLetterWidth(instance) - 2 * kLetterRim;
-    if (instance.units.isOnPaper())
+    if (instance.units.isOnPaper()) {
+        look.width = exactWidth(instance, look.width, look.pixelsPerInch);
         return look;
+    }
     look.wraps = settings.wrapsWords || view.isWhole;
     look.showsSpaces = settings.showsSpaces || settings.showsControlCharacters;
     look.showsTabs = settings.showsTabs || settings.showsControlCharacters;
@@ -345,16 +356,53 @@ std::unique_ptr<CVRichLayout> filled(RFInstance& instance, CVRichText text, int 
     return std::make_unique<CVRichLayout>(std::move(text), lookOf(instance, row));
 }
 
-// On its first page, the letter begins lower when that page has a taller header than the others.
-void breakOverPages(RFInstance& instance, RFLetter& letter, int row) {
-    const RFBand& header = *instance.report->headers.front();
-    const std::optional<CVRichText>& onFirstPage = readTextOf(instance, header).onFirstPage;
-    if (onFirstPage && instance.report->settings.richText.hasHeaderFooter) {
-        letter.headerOfFirstPage = filled(instance, *onFirstPage, row);
-        letter.corner.y = std::max(0, letter.headerOfFirstPage->height() - rfBandHeightInPixels(instance, header));
+// What a header or footer lets hang into the pages, from the top of their text.
+std::vector<CVHangingPicture> hangingInto(const CVRichLayout& text, int32_t top) {
+    std::vector<CVHangingPicture> pictures = text.hanging();
+    for (CVHangingPicture& picture : pictures) {
+        picture.top += top;
+        picture.bottom += top;
     }
-    if (const int32_t pageHeight = instance.pages.pageHeight; pageHeight > 0)
+    return pictures;
+}
+
+void append(std::vector<CVHangingPicture>& pictures, const std::vector<CVHangingPicture>& others) {
+    pictures.insert(pictures.end(), others.begin(), others.end());
+}
+
+// A detail on paper. Its lines go around what hangs there from header and footer. On its first page, the letter begins
+// lower when that page has a taller header than the others.
+RFLetter onPages(RFInstance& instance, int row) {
+    const RFRowframe& report = *instance.report;
+    const RFBand &header = *report.headers.front(), &footer = *report.footer;
+    const int32_t headerHeight = rfBandHeightInPixels(instance, header), pageHeight = instance.pages.pageHeight;
+    RFLetter letter;
+    CVRichLook look = lookOf(instance, row);
+    if (report.settings.richText.hasHeaderFooter) {
+        const int32_t end = pageHeight + rfBandHeightInPixels(instance, footer);
+        const auto below = [&](const CVRichText& text) {
+            const auto laidOut = filled(instance, text, row);
+            return hangingInto(*laidOut, end - laidOut->height());
+        };
+        const ReadTexts::Entry &headers = readTextOf(instance, header), &footers = readTextOf(instance, footer);
+        look.onOtherPages = hangingInto(*filled(instance, headers.text, row), -headerHeight);
+        look.onFirstPage = look.onOtherPages;
+        if (headers.onFirstPage) {
+            letter.headerOfFirstPage = filled(instance, *headers.onFirstPage, row);
+            letter.corner.y = std::max(0, letter.headerOfFirstPage->height() - headerHeight);
+            look.onFirstPage =
+                hangingInto(*letter.headerOfFirstPage, -std::max(headerHeight, letter.headerOfFirstPage->height()));
+        }
+        append(look.onOtherPages, below(footers.text));
+        append(look.onFirstPage, below(footers.onFirstPage ? *footers.onFirstPage : footers.text));
+    }
+    look.topOnSheet = instance.view.marginTop + headerHeight;
+    CVRichText text = textOf(instance, *report.detail);
+    fillFor(instance, text, row);
+    letter.text = std::make_unique<CVRichLayout>(std::move(text), look);
+    if (pageHeight > 0)
         letter.text->breakOverPages(std::max(pageHeight - letter.corner.y, 1), pageHeight);
+    return letter;
 }
 
 bool dependsOnColumns(RFInstance& instance, const RFBand& band) {
@@ -424,12 +472,12 @@ RFLetter rfLayOutLetter(RFInstance& instance, const RFBand& band, int row) {
     const auto* written = instance.states.find<RFLetterInHand>();
     const bool isOther = read.onFirstPage && rfPageOfLetter(instance, row) == 1 &&
                          (instance.units.isOnPaper() || !written || written->furtherPages != &band);
+    if (isDetail && instance.units.isOnPaper())
+        return onPages(instance, row);
     RFLetter letter{filled(instance, isOther ? *read.onFirstPage : read.text, row)};
     if (!instance.units.isOnPaper())
         letter.corner = {kLetterRim, (band.kind == RFBandKind::header ? rfLetterBarsHeight(band) : 0) +
                                          (letter.text->height() > 0 ? kLetterRim : 0)};
-    else if (isDetail)
-        breakOverPages(instance, letter, row);
     return letter;
 }
 
@@ -441,7 +489,11 @@ int32_t rfLetterBandHeight(RFInstance& instance, const RFBand& band, int row) {
         if (isHeaderOnPaper && hasHeaderFooter)
             return filled(instance, textOf(instance, band), shown)->height();
         const RFLetter letter = rfLayOutLetter(instance, band, shown);
-        return letter.corner.y + letter.text->height();
+        int height = letter.text->height();
+        if (!instance.units.isOnPaper()) // where nothing hangs into the next band
+            for (const CVHangingPicture& picture : letter.text->hanging())
+                height = std::max(height, picture.wrap == CVWrap::through ? 0 : int(picture.bottom));
+        return letter.corner.y + height;
     };
     int32_t height = bottomIn(row);
     if (band.kind == RFBandKind::detail) // a window shows one letter at a time

@@ -1,0 +1,208 @@
+#!/usr/bin/python3
+"""Letters as people make them in a word processor, each beside that program's own PDF of the same RTF file:
+letters.py PROGRAM [LETTER...]
+
+Every word must stand within 4 mm of where it stands there, and be seen. With LETTERS_KEEP=FOLDER, the files stay there
+with a picture of both pages side by side."""
+import base64
+import html
+import os
+import re
+import struct
+import subprocess
+import sys
+import tempfile
+import unittest
+import zlib
+from pathlib import Path
+
+PROGRAM = os.path.abspath(sys.argv[1])
+FONTS = ["/usr/share/fonts/truetype/dejavu", "/usr/share/fonts/truetype/liberation"]
+FARTHEST = 4 / 25.4 * 72  # points
+NAMESPACES = " ".join(f'xmlns:{name}="urn:oasis:names:tc:opendocument:xmlns:{kind}:1.0"' for name, kind in {
+    "office": "office", "style": "style", "text": "text", "table": "table", "draw": "drawing",
+    "fo": "xsl-fo-compatible", "svg": "svg-compatible"}.items())
+WORDS = ("We are glad that your daughter sings with us and hope to see you all at the summer concert in the old hall near "
+         "the river where everybody can have tea and cakes before the music begins at seven sharp ")
+
+
+def png(color=b"\xf0\xb0\xc0"):
+    def chunk(kind, data):
+        return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
+    return (b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", 8, 4, 8, 2, 0, 0, 0)) +
+            chunk(b"IDAT", zlib.compress((b"\0" + color * 8) * 4)) + chunk(b"IEND", b""))
+
+
+class Letter:
+    """Styles are made where they are used, as word processors do."""
+    def __init__(self, body, header="", footer="", page=""):
+        self.styles = []
+        self.body, self.header, self.footer = (part(self) if callable(part) else part for part in (body, header, footer))
+        self.page = page
+
+    def style(self, family, *properties):
+        parent = 'style:parent-style-name="Graphics"' if family == "graphic" else ""
+        self.styles.append(f'<style:style style:name="S{len(self.styles)}" style:family="{family}" {parent}>{"".join(properties)}</style:style>')
+        return f"S{len(self.styles) - 1}"
+
+    def p(self, content, look="", letters="", more=""):
+        name = self.style("paragraph", f"<style:paragraph-properties {look}>{more}</style:paragraph-properties>",
+                          f"<style:text-properties {letters}/>")
+        return f'<text:p text:style-name="{name}">{content}</text:p>'
+
+    def picture(self, width, height, wrap, across="from-left", down="from-top", x=0., y=0., anchor="paragraph",
+                rel="paragraph", down_rel=None, gap=0., more=""):
+        name = self.style("graphic", f'<style:graphic-properties style:wrap="{wrap}" style:horizontal-pos="{across}" '
+                          f'style:horizontal-rel="{rel}" style:vertical-pos="{down}" style:vertical-rel="{down_rel or rel}" '
+                          f'fo:margin="{gap}cm" {more}/>')
+        return (f'<draw:frame draw:style-name="{name}" text:anchor-type="{anchor}" svg:x="{x}cm" svg:y="{y}cm" '
+                f'svg:width="{width}cm" svg:height="{height}cm"><draw:image><office:binary-data>'
+                f'{base64.b64encode(png()).decode()}</office:binary-data></draw:image></draw:frame>')
+
+    def fodt(self):
+        def part(kind, content):
+            return (f'<style:{kind}-style><style:header-footer-properties fo:min-height="0cm" fo:margin-bottom="0.5cm" '
+                    f'fo:margin-top="0.5cm"/></style:{kind}-style>') if content else ""
+        return (f'<?xml version="1.0" encoding="UTF-8"?><office:document {NAMESPACES} office:version="1.3" '
+                'office:mimetype="application/vnd.oasis.opendocument.text"><office:font-face-decls>'
+                '<style:font-face style:name="Liberation Serif" svg:font-family="&apos;Liberation Serif&apos;"/>'
+                '</office:font-face-decls><office:styles><style:default-style style:family="paragraph">'
+                '<style:text-properties style:font-name="Liberation Serif" fo:font-size="12pt" fo:language="en" fo:country="GB"/>'
+                f'</style:default-style><style:style style:name="Graphics" style:family="graphic"/></office:styles><office:automatic-styles>{"".join(self.styles)}'
+                '<style:page-layout style:name="page"><style:page-layout-properties fo:page-width="21cm" '
+                f'fo:page-height="29.7cm" fo:margin="2cm" {self.page}/>{part("header", self.header)}{part("footer", self.footer)}'
+                '</style:page-layout></office:automatic-styles><office:master-styles><style:master-page style:name="Standard" '
+                f'style:page-layout-name="page">{f"<style:header>{self.header}</style:header>" if self.header else ""}'
+                f'{f"<style:footer>{self.footer}</style:footer>" if self.footer else ""}</style:master-page></office:master-styles>'
+                f'<office:body><office:text>{self.body}</office:text></office:body></office:document>')
+
+
+def around(**picture):
+    """A letter whose first paragraph has a picture, as one that somebody inserts there."""
+    return lambda letter: (letter.p(letter.picture(**picture) + "Ann Reed") + letter.p("3 Mill Lane") + letter.p("York") +
+                           letter.p("Dear Ann,") + letter.p(WORDS * 3, 'fo:text-align="justify"') + letter.p("Yours") +
+                           letter.p("The choir"))
+
+
+def later(**picture):
+    """The picture hangs on a paragraph in the middle."""
+    return lambda letter: (letter.p("Ann Reed") + letter.p("3 Mill Lane") + letter.p(WORDS * 2, 'fo:margin-bottom="0.3cm"') +
+                           letter.p(letter.picture(**picture) + WORDS * 3) + letter.p("Yours") + letter.p("The choir"))
+
+
+LETTER_TEXT = lambda letter: letter.p("Ann Reed") + letter.p("3 Mill Lane") + letter.p("Dear Ann,") + letter.p(WORDS * 3) + letter.p("Yours")
+FULL = {"width": 17, "height": 3}
+LOGO = {"width": 6, "height": 3}
+
+LETTERS = {
+    "banner_parallel": Letter(around(**FULL, wrap="parallel")),
+    "banner_dynamic": Letter(around(**FULL, wrap="dynamic")),
+    "banner_none": Letter(around(**FULL, wrap="none")),
+    "banner_behind": Letter(around(**FULL, wrap="run-through", more='style:run-through="background"')),
+    "logo_centred_dynamic": Letter(around(**LOGO, wrap="dynamic", across="center")),
+    "logo_centred_none": Letter(around(**LOGO, wrap="none", across="center")),
+    "logo_centred_both": Letter(around(**LOGO, wrap="parallel", across="center")),
+    "logo_left": Letter(around(**LOGO, wrap="dynamic", across="left", gap=0.3)),
+    "logo_right": Letter(around(**LOGO, wrap="dynamic", across="right", gap=0.3)),
+    "logo_right_of_page": Letter(around(**LOGO, wrap="parallel", across="right", down="top", rel="page")),
+    "logo_at_page_corner": Letter(around(**LOGO, wrap="parallel", x=14, y=0.5, rel="page")),
+    "text_left_of_it": Letter(around(**LOGO, wrap="left", x=4)),
+    "text_right_of_it": Letter(around(**LOGO, wrap="right", x=7)),
+    "text_over_it": Letter(around(**LOGO, wrap="run-through", x=2, more='style:run-through="foreground"')),
+    "page_behind": Letter(around(width=21, height=29.7, wrap="run-through", rel="page", more='style:run-through="background"')),
+    "as_a_character": Letter(around(width=2, height=1, wrap="none", anchor="as-char", down="top", rel="baseline")),
+    "at_a_character": Letter(later(**LOGO, wrap="parallel", x=3, y=0.5, anchor="char")),
+    "later_left": Letter(later(**LOGO, wrap="parallel", across="left", gap=0.5)),
+    "later_centred": Letter(later(**LOGO, wrap="parallel", across="center", y=1)),
+    "later_none": Letter(later(**LOGO, wrap="none", across="center", y=0)),
+    "later_on_page": Letter(later(**LOGO, wrap="parallel", x=12, y=8, rel="page")),
+    "later_in_margins": Letter(later(**LOGO, wrap="parallel", across="right", down="bottom", rel="page-content")),
+    "header_logo": Letter(LETTER_TEXT, lambda l: l.p(l.picture(**LOGO, wrap="parallel", across="right") + "St Mary School") + l.p("York")),
+    "header_through": Letter(LETTER_TEXT, lambda l: l.p(l.picture(**LOGO, wrap="run-through", across="right") + "St Mary School")),
+    "header_banner": Letter(LETTER_TEXT, lambda l: l.p(l.picture(**FULL, wrap="none", across="center") + "St Mary School")),
+    "header_as_character": Letter(LETTER_TEXT, lambda l: l.p(l.picture(17, 3, "none", anchor="as-char", down="top", rel="baseline"))),
+    "header_page_behind": Letter(LETTER_TEXT, lambda l: l.p(l.picture(21, 29.7, "run-through", rel="page", more='style:run-through="background"') + "St Mary School")),
+    "footer_logo": Letter(LETTER_TEXT, "", lambda l: l.p(l.picture(3, 1, "parallel", across="left") + "Registered charity") + l.p("York")),
+}
+
+
+def words_of(pdf):
+    """Each word with its page, the left edge and the middle of its height, and how much it differs from its ground."""
+    text = run("pdftotext", "-bbox", pdf, "-").stdout
+    words = []
+    for page, content in enumerate(text.split("<page ")[1:]):
+        picture = subprocess.run(["pdftoppm", "-r", "72", "-gray", "-f", str(page + 1), "-singlefile", pdf], check=True, capture_output=True).stdout
+        width = int(picture.split(None, 3)[1])
+        pixels = picture[-width * int(picture.split(None, 3)[2]):]
+        for left, top, right, bottom, word in re.findall(r'<word xMin="(.*?)" yMin="(.*?)" xMax="(.*?)" yMax="(.*?)">(.*?)</word>', content):
+            edges = [max(0, int(float(edge))) for edge in (left, top, right, bottom)]
+            inside = b"".join(pixels[y * width + edges[0]:y * width + edges[2]] for y in range(edges[1] + 2, edges[3] - 2)) or b"\0"
+            words.append((html.unescape(word), page, float(left), (float(top) + float(bottom)) / 2, max(inside) - min(inside)))
+    return words
+
+
+def differences(expected, found):
+    """Words that stand elsewhere, are hidden or missing: the nearest of the same text is taken."""
+    left, faults = list(found), []
+    for word, page, x, y, contrast in expected:
+        same = [one for one in left if one[0] == word]
+        if not same:
+            faults.append(f"{word}: missing")
+            continue
+        nearest = min(same, key=lambda one: (one[1] != page, abs(one[2] - x) + abs(one[3] - y)))
+        left.remove(nearest)
+        if nearest[1] != page or max(abs(nearest[2] - x), abs(nearest[3] - y)) > FARTHEST:
+            faults.append(f"{word}: {(nearest[2] - x) / 72 * 25.4:+.1f} mm across, {(nearest[3] - y) / 72 * 25.4:+.1f} mm down"
+                          + (f", page {nearest[1] + 1} for {page + 1}" if nearest[1] != page else ""))
+        elif nearest[4] < contrast / 3:
+            faults.append(f"{word}: hidden")
+    return faults + [f"{one[0]}: too much" for one in left]
+
+
+def run(*command, **options):
+    return subprocess.run(command, check=True, capture_output=True, encoding="utf-8", errors="replace", **options)
+
+
+def convert(kind, files, folder):
+    run("soffice", f"-env:UserInstallation=file://{os.path.abspath('profile')}", "--headless", "--convert-to", kind, "--outdir", folder, *files)
+
+
+def print_letter(rtf, pdf):
+    folders = "".join(f"<dir>{folder}</dir>" for folder in FONTS)
+    Path("fonts.conf").write_text(f"<fontconfig>{folders}<cachedir>{os.getcwd()}/cache</cachedir></fontconfig>")
+    Path("letter.srf").write_text(f'release 25; rowframe(processing=7 richtext.initialfile="{rtf}") '
+                                  'table(column=(type=char(9) name=a dbname="a") retrieve="select 1 as a")')
+    return run(PROGRAM, "letter.srf", "--db", ":memory:", "-o", pdf,
+               env=dict(os.environ, FONTCONFIG_FILE=os.path.abspath("fonts.conf"), QT_QPA_PLATFORM="offscreen")).stderr
+
+
+def draw_both(name):
+    for kind in ("theirs", "ours"):
+        run("pdftoppm", "-r", "60", "-png", "-singlefile", f"{kind}/{name}.pdf", f"{kind}/{name}")
+    run("convert", f"theirs/{name}.png", f"ours/{name}.png", "-bordercolor", "black", "-border", "1", "+append", f"{name}.png")
+
+
+class Letters(unittest.TestCase):
+    def test_words_stand_where_the_word_processor_has_them(self):
+        keep = os.environ.get("LETTERS_KEEP")
+        with tempfile.TemporaryDirectory() as scratch:
+            os.chdir(keep or scratch)
+            names = CHOSEN or list(LETTERS)
+            for folder in ("made", "theirs", "ours"):
+                Path(folder).mkdir(exist_ok=True)
+            for name in names:
+                Path(f"made/{name}.fodt").write_text(LETTERS[name].fodt(), encoding="utf-8")
+            convert("rtf", [f"made/{name}.fodt" for name in names], "made")
+            convert("pdf", [f"made/{name}.rtf" for name in names], "theirs")
+            for name in names:
+                with self.subTest(name):
+                    said = print_letter(f"made/{name}.rtf", f"ours/{name}.pdf")
+                    if keep:
+                        draw_both(name)
+                    faults = differences(words_of(f"theirs/{name}.pdf"), words_of(f"ours/{name}.pdf"))
+                    self.assertFalse(faults, f"{len(faults)} words, such as {'; '.join(faults[:5])}. {said}")
+
+
+if __name__ == "__main__":
+    CHOSEN = sys.argv[2:]
+    unittest.main(argv=sys.argv[:1])
