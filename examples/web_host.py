@@ -44,7 +44,7 @@ LONGEST_NAME = 100
 NAME_OF_TAB = re.compile(r"/[\w-]{11}", re.ASCII)
 OWN_NAMES = {"127.0.0.1", "localhost", *names}  # whoever leads another name here wants to read along
 FOLDER = pathlib.Path(definition).resolve().parent
-PICTURES = [FOLDER, rf.home / "share/rowframe/web", rf.home / "resources/web"]  # those of buttons: installed, or in the source
+PICTURES = [rf.home / "share/rowframe/web", rf.home / "resources/web"]  # those of buttons: installed, or in the source
 PICTURE_TYPES = {".png": "image/png", ".gif": "image/gif", ".jpg": "image/jpeg", ".jpeg": "image/jpeg", ".bmp": "image/bmp"}
 
 # The heading "price_t" is a button that sorts by the price, and then the other way round.
@@ -190,6 +190,7 @@ class Tab:
     def __init__(self, address):
         self.address, self.report, self.message, self.told, self.lock = address, None, "", "", threading.Lock()
         self.length = 0  # of its page, or of what was posted since
+        self.pictures = set()  # that its page shows
 
     def __del__(self):
         self.take(None)
@@ -199,50 +200,50 @@ class Tab:
             rf.rfFree(self.report)
         self.report, self.is_new = report, True
 
-    def post(self, form, browser):
+    def post(self, form):
         action = form.get("htmlrf_action", "")
         context = form.get("htmlrf_context", "")
         self.length = max(self.length, len(context))
         has_changes = "(ModifyRow " in context or self.report.ModifiedCount() + self.report.DeletedCount() > 0 or (
             self.is_new and re.search(r"\((Insert|Delete)Row ", context))  # only the page knows of them
         self.is_new = False
-        result = self.report.SetHTMLAction(action, context)
+        was_searching = self.is_searching()  # whoever leaves the form, or loads the rows there, wants to see what it finds
+        result = self.report.SetHTMLAction("QueryModeOn" if was_searching and action == "Retrieve" else action, context)
         done = ("Saved." if has_changes else "There was nothing to save.") if action == "Update" else ""
         if not action:  # the page only goes on to the row in which somebody types
             done = self.told
-        self.message = "That did not work: " + rf.rfGetFailure() if result < 0 else done
-        if result < 0 and action == "Update":
-            self.let_others_pass(context, browser)
-        elif result < 0 and action == "Retrieve":
+        if was_searching and result >= 0 and not self.is_searching():
+            if self.report.ModifiedCount() + self.report.DeletedCount() > 0:
+                done = "Save or reload the rows to see what the search finds."
+            else:
+                result = self.report.SetHTMLAction("Retrieve", "")
+        is_late = result < 0 and rf.rfGetFailureKind() == rf.RF_FAILURE_CONFLICT
+        self.message = ("Nothing is saved yet. " if is_late else "That did not work: ") + rf.rfGetFailure() if result < 0 else done
+        if result < 0 and action == "Retrieve":
             self.take(None)
 
-    def let_others_pass(self, context, browser):
-        """Where somebody else was faster, the page shows what they saved. What was typed into all other rows stays."""
-        try:
-            report = open_report(self.address, browser)
-        except Unreadable:
-            return
-        if report.SetHTMLAction("", context) < 0:
-            self.message = "Nothing is saved yet. " + rf.rfGetFailure()
-            self.take(report)
-        else:
-            rf.rfFree(report)
+    def is_searching(self):
+        return self.report.Describe("rowframe.querymode") == "yes"
 
     def page(self):
         self.told = message = self.message
         self.message, self.is_new = "", False
         page = questions(self.address) + self.report.Describe("rowframe.data.html")
         self.length = len(page)
+        self.pictures = {urllib.parse.unquote(html.unescape(name)) for name in re.findall('<IMG SRC="([^"]{1,%d})"' % LONGEST_NAME, page)}
         return FRAME % (html.escape(message), TITLE, page, html.escape(message))
 
 
 class Handler(http.server.BaseHTTPRequestHandler):
     timeout = 30  # for who connects and says nothing
 
+    def known_visitor(self):
+        known = re.search(r"(?:^|;)\s*visitor=([\w-]+)", self.headers.get("Cookie", ""))  # others of the site stand beside it
+        return known and known[1]
+
     def answer(self, work):
         """Has work done with the tab that the address names, by one request at a time."""
-        known = re.search(r"(?:^|;)\s*visitor=([\w-]+)", self.headers.get("Cookie", ""))  # others of the site stand beside it
-        self.visitor = known[1] if known else secrets.token_urlsafe()
+        self.visitor = self.known_visitor() or secrets.token_urlsafe()
         browser = self.headers.get("User-Agent", "")
         key = self.visitor, browser, self.path  # a profile that was copied brings its cookies into another browser
         with tabs_lock:
@@ -278,8 +279,10 @@ class Handler(http.server.BaseHTTPRequestHandler):
         self.send_page(503, FRAME % (words, "", questions(self.path), words))
 
     def send_picture(self):
-        name = urllib.parse.unquote(self.path)[1:]
-        for folder in PICTURES if "\0" not in name and len(name) < LONGEST_NAME else ():
+        name, visitor = urllib.parse.unquote(self.path)[1:], self.known_visitor()
+        with tabs_lock:
+            is_shown = any(name in tab.pictures for (owner, *_), tab in tabs.items() if owner == visitor)
+        for folder in [FOLDER] * is_shown + PICTURES if "\0" not in name and len(name) < LONGEST_NAME else ():
             file = (folder / name).resolve()
             if file.suffix.lower() in PICTURE_TYPES and file.is_relative_to(folder) and file.is_file():
                 return self.send(200, {"Content-Type": PICTURE_TYPES[file.suffix.lower()]}, file.read_bytes())
@@ -314,7 +317,7 @@ class Handler(http.server.BaseHTTPRequestHandler):
             return self.send_error(413)
         form = dict(map(decoded, field.partition(b"=")[::2]) for field in self.rfile.read(int(length)).split(b"&", 9))
         try:
-            self.answer(lambda tab: tab.post(form, self.headers.get("User-Agent", "")))
+            self.answer(lambda tab: tab.post(form))
             self.send(303, {"Location": self.path[1:]})
         except Unreadable as reason:
             self.send_reason(reason, "\nWhat you typed is still there when you go back.")

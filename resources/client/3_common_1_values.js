@@ -261,6 +261,11 @@ function RF_WordOf(list, value) {
     var entry = list && list.find(function (each) { return RF_IsCodeOf(each[1], value); });
     return entry ? entry[0] : null;
 }
+// "y" is enough for "Yes" when no other word begins so.
+function RF_EntryMeant(list, text) {
+    var typed = RF_Lower(text.trim()), fitting = list.filter(each => /^\p{L}/u.test(typed) && RF_Lower(each[0]).startsWith(typed));
+    return list.find(each => RF_Lower(each[0]) == typed) || (fitting.length == 1 ? fitting[0] : undefined);
+}
 
 // What may be typed into a cell in query mode: "> 5", "like A%", "in (1, 2)", "is null", or "or Smith" behind another
 // criterion. Columns of dates and times tell what is one.

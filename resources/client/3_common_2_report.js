@@ -31,7 +31,13 @@ Object.assign(HTRF_RowframeClass.prototype, {
         this.moveIndicator();
         if (this.missingColumn)
             this.mark(this.currentRow, this.missingColumn, true);
+        for (var box of document.querySelectorAll('[rf="' + this.name + '"][type=checkbox][gobname]'))
+            box.indeterminate = this.isUnanswered(box);
         RF_Page.tellLists();
+    },
+    isUnanswered(box) {
+        var gob = this.gobs[box.getAttribute("gobname")], cells = this.rows[RF_Page.number(box, "rowno")];
+        return !!gob && !!cells && cells[gob.column] == null && !box.checked; // nobody has said no
     },
     // Elements that name no report belong to the one whose form or box they stand in.
     hookElementsEvent() {
@@ -65,8 +71,10 @@ Object.assign(HTRF_RowframeClass.prototype, {
         return document.querySelectorAll(this.marksOf(gob) + (row == null ? "" : '[rowno="' + row + '"]'));
     },
     showValue(element, gob, value, exprCtx) {
-        if (element.type == "checkbox")
+        if (element.type == "checkbox") {
             element.checked = RF_IsCodeOf(element.getAttribute("checkvalue"), value);
+            element.indeterminate = this.isUnanswered(element);
+        }
         else if (element.type == "radio")
             element.checked = RF_IsCodeOf(element.value, value);
         else if (element.tagName == "SELECT")
@@ -154,7 +162,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var column = this.cols[gob.column], list = gob.codes || gob.options, invalid = this.messages.invalid.replace("%s", () => text);
         var testName = column.test ? column.test.name : "", isText = testName == "RF_IsString", isNumeric = testName.endsWith("Number");
         // "no" is no number: it can only mean "No".
-        var entry = !isCode && list && (list.find(each => each[0] == text) || (!isText && list.find(each => RF_Lower(each[0]) == RF_Lower(text))));
+        var isOpenText = isText && !(gob.isListed && !gob.isListed(text, gob.codes));
+        var entry = !isCode && list && (list.find(each => each[0] == text) || (!isOpenText && RF_EntryMeant(list, text)));
         var mask = !isCode && !entry && !this.bQueryMode && gob.textMask(this.contextOf(row));
         var plain = entry ? entry[1] : mask ? RF_Mask.strip(mask, text) : text;
         if (plain == null)

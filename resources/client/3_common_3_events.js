@@ -19,6 +19,7 @@ var RF_Page = window.RF_Page || {
             document.addEventListener("scroll", () => this.placePopUp(), true);
             addEventListener("pageshow", event => this.arrive(event.persisted));
             addEventListener("pagehide", () => this.leave());
+            document.addEventListener("visibilitychange", () => document.hidden && this.leave()); // a telephone ends hidden pages
             addEventListener("beforeunload", event => this.beforeLeaving(event));
             // Where no digit more has room, nobody takes the rest for the whole number.
             var style = document.head.appendChild(document.createElement("style"));
@@ -111,6 +112,7 @@ var RF_Page = window.RF_Page || {
                 return element.blur();
             this.lastField = element;
             rf.tellRow(element);
+            element.removeAttribute("maxlength"); // what is too long is refused, not cut
             if (this.isTextField(element) && rf.typed != element && rf.rows[row] && !element.readOnly) {
                 rf.showValue(element, gob, rf.rows[row][gob.column], rf.contextOf(row));
                 if (element.hasAttribute("autoselect"))

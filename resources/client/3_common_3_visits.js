@@ -12,8 +12,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var isTyping = late.items.some(each => each.object);
         var focused = focus.getAttribute("rf") == this.name ? RF_Page.rowOf(focus) : -1;
         var row = focused >= 0 ? focused : this.isChosen ? this.currentRow : -1;
-        return Object.assign({at: Date.now(), x: scrollX, y: scrollY, rf: this.name, late, page: RF_Page.numberOfPage(), address: RF_Page.address(),
-            action, rowCount: this.rowCount, answers: this.page, isQuery: this.bQueryMode, isNewRow: /^(Insert|Append)Row/.test(action) && !isTyping,
+        return Object.assign({at: Date.now(), x: scrollX, y: scrollY, rf: this.name, late, page: RF_Page.numberOfPage(),
+            addresses: [RF_Page.address(), this.submitForm ? RF_Page.address(this.submitForm.getAttribute("action")) : ""], action, rowCount: this.rowCount, answers: this.page, isQuery: this.bQueryMode, isNewRow: /^(Insert|Append)Row/.test(action) && !isTyping,
             field: focus.name, object: focus.getAttribute("gobname"), isInRow: focused >= 0, isTyping, row, key: this.rows[row] ? this.rows[row][0].key : ""},
             this.away && this.away.place);
     },
@@ -91,7 +91,13 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var field = this.bQueryMode ? null : this.typed, row = field ? RF_Page.number(field, "rowno") : -1, object = field && field.getAttribute("gobname");
         if (this.rows[row])
             items.push(this.itemAt(row, this.gobs[object].column, {object, text: field.value}));
-        return {rowCount: this.rowCount, answers: this.page, items};
+        return {rowCount: this.rowCount, answers: this.page, items, criteria: this.criteria()};
+    },
+    // What somebody looks for, as [row, column, text].
+    criteria() {
+        var typed = this.typed ? [[RF_Page.number(this.typed, "rowno"), this.gobs[this.typed.getAttribute("gobname")].column, this.typed.value]] : [];
+        var held = this.bQueryMode ? this.rows.flatMap((cells, row) => cells.slice(1).map((text, column) => [row, column + 1, text])) : [];
+        return this.bQueryMode ? [...held.filter(each => each[2]), ...typed] : [];
     },
     changedItems() {
         return this.rows.flatMap((cells, row) => Object.entries(cells[0].changed || {}).map(([column, text]) => {
@@ -137,6 +143,9 @@ Object.assign(HTRF_RowframeClass.prototype, {
         return hasKey && !before.isSought && this.lastRow - this.firstRow + 1 < this.rowCount ? this.rowCount + item.row : -1;
     },
     takeUnsent(kept) {
+        for (var [sought, number, text] of this.bQueryMode ? kept.criteria || [] : [])
+            if (this.rows[sought] && this.cols[number])
+                this.store(sought, number, text);
         var dropped = [], away = [];
         for (var item of kept.items) {
             var row = this.placeOf(item.row, item.key, kept), number = row < 0 ? this.numberAway(item, kept) : -1;
@@ -204,7 +213,10 @@ Object.assign(RF_Page, {
             history.replaceState(Object.assign({}, state, {rowframe: Date.now() + Math.random()}), "");
         return history.state.rowframe;
     },
-    address() { return location.pathname + location.search; },
+    address(way = "") {
+        var {pathname, search} = new URL(way, location);
+        return pathname + search;
+    },
     // What stands in other reports waits in the browser while one is sent.
     isLeaving(rf) {
         var waits = this.posting && (rf.peers.includes(this.posting.rf) || this.keep("room", ""));
@@ -222,11 +234,13 @@ Object.assign(RF_Page, {
     leave() {
         var {rf: sender, action, context, again} = this.posting || {}, unsent = again ? again.unsent : {};
         for (var rf of again ? [] : this.reports.values()) // with what is being posted, which may reach nobody
-            if (!rf.owner && (rf.HasChanges() || rf.hasHistory()))
+            if (!rf.owner && (rf.HasChanges() || rf.hasHistory() || rf.criteria().length > 0))
                 unsent[rf.name] = Object.assign(rf.unsent(), {context: !rf.hasHistory() ? null : rf == sender ? context : rf.GetFullContext()});
         if (sender)
             this.keep("place", again ? again.place : sender.placeIn(action));
-        if (Object.keys(unsent).length > 0 && !this.keep(this.numberOfPage(), unsent)) {
+        if (Object.keys(unsent).length == 0)
+            this.takeKept(this.numberOfPage()); // from when the page was hidden
+        else if (!this.keep(this.numberOfPage(), unsent)) {
             Object.values(unsent).forEach(each => each.context = null);
             this.keep(this.numberOfPage(), unsent);
         }
@@ -235,8 +249,9 @@ Object.assign(RF_Page, {
     arrive(isAsItWas) {
         var way = isAsItWas ? "" : (performance.getEntriesByType("navigation")[0] || {}).type, page = this.numberOfPage();
         var unsent = this.takeKept(page), place = this.takeKept("place"), sender = place && this.reports.get(place.rf);
-        // Behind a login or an error stands a page that knows nothing of the post. The report tells which one it has answered.
-        var isAnswered = !!sender && sender.answered == place.answers, isLost = !!sender && !isAnswered && place.address == this.address();
+        // Behind a login or an error stands a page that knows nothing of the post: the one that was left, or where that posts
+        // to. The report tells which one it has answered.
+        var isAnswered = !!sender && sender.answered == place.answers, isLost = !!sender && !isAnswered && place.addresses.includes(this.address());
         this.isAnswer = way == "navigate" && isAnswered;
         if (place && !isAnswered && !isLost) { // its own page may still come
             this.keep("place", place);

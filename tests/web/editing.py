@@ -6,6 +6,7 @@ import re
 import socket
 import subprocess
 import unittest
+import unittest.mock as mock
 import urllib.request
 
 from browser import *
@@ -612,13 +613,14 @@ class Habits(WithOrders):
         self.type("amount_1", "9")
         self.database.execute("update orders set amount = 77 where id = 2")
         self.assertEqual((self.press("update"), self.reason),
-                         (-1, '"2 Item 2": Somebody else changed or deleted it after it was read here. Nothing was saved.'))
-        self.open(self.definition)
+                         (-1, '"2 Item 2" has been changed by somebody else since the page was made. What you typed there is not saved: Amount 9.'))
+        self.assertEqual((self.value("amount_1"), self.js("return htmlrf.HasChanges()")), ("77", False))
         self.type("amount_1", "9")
+        self.field("paid_1").click()
         self.database.execute("update orders set amount = 78 where id = 2")
         self.is_fresh = True
         self.assertEqual((self.press("update"), self.reason),
-                         (-1, '"2 Item 2" has been changed by somebody else since the page was made. What you typed there is not saved: Amount 9.'))
+                         (-1, '"2 Item 2" has been changed by somebody else since the page was made. What you typed there is not saved: Amount 9, Paid yes.'))
 
     def place(self):
         """The record and the column with the cursor."""
@@ -733,7 +735,6 @@ class Habits(WithOrders):
         self.open(ORDERS.replace("char(200)", "char(8)"))
         for name, text, hint in (("name_0", "Much too long", "It has 13 letters, and there is room for 8."),
                                  ("due_0", "31.12.26", "Write it like 2026-12-31.")):
-            self.js("document.getElementsByName(arguments[0])[0].removeAttribute('maxlength')", name)
             self.type(name, text)
             self.assertEqual(self.refusal(), f"Item '{text}' does not pass the validation test.\n{hint}")
             self.field(name).send_keys(Keys.ESCAPE, Keys.TAB)
@@ -1160,10 +1161,54 @@ class Application(unittest.TestCase):
         chromium.execute_script("document.cookie = 'prefs={\"lang\":\"de\"}'; document.cookie = 'broken'")
         self.press("add")
         self.assertEqual(len(chromium.find_elements(By.CSS_SELECTOR, "input[gobname=price]")), 13)
-        self.assertEqual(self.answer("/hills.png").status, 200)
         self.assertNotIn("/", self.answer("/").headers["Location"])  # so any path of another server will do
         self.assertEqual([self.answer(path, Host=name).status for path, name in (("/", "evil.example"), ("/../out/sales.db", "localhost"), ("/orders.srf", "localhost"))],
                          [421, 404, 404])
+
+    def test_only_pictures_of_the_page_are_given_out(self):
+        folder = pathlib.Path(tempfile.mkdtemp(dir=FOLDER))
+        for name in "my hills.png", "salaries.png":
+            shutil.copy(SOURCES / "examples/hills.png", folder / name)
+        (folder / "view.srf").write_text('release 25; rowframe(units=1) detail(height=60) table(column=(type=char(90) name=a dbname="a") '
+                                         'retrieve="select product as a from orders where id = 501")'
+                                         'bitmap(band=detail filename="my hills.png" x="0" y="0" width="90" height="50")'
+                                         'column(band=detail id=1 x="100" y="0" width="90" height="50")')
+        self.database.execute("update orders set product = '<IMG SRC=\"salaries.png\">' where id = 501")
+        self.start(definition=folder / "view.srf")
+        chromium.get(self.address)
+        self.assertGreater(chromium.execute_script("return document.images[0].naturalWidth"), 0)
+        cookie = "visitor=" + chromium.get_cookie("visitor")["value"]
+        self.assertEqual([self.answer(path, Cookie=who).status for path, who in (("/my%20hills.png", cookie), ("/salaries.png", cookie), ("/my%20hills.png", "visitor=x"))],
+                         [200, 404, 404])
+
+    def test_what_two_people_change_alike_is_saved_and_what_others_changed_is_told(self):
+        for mine, price, quantity, said in (("55", "55", "20", "Saved."), ("65", "66", "21", 'Nothing is saved yet. "501 ')):
+            self.type("price_0", mine)
+            self.type("quantity_1", quantity)
+            self.database.execute("update orders set price = ? where id = 501", [price])
+            self.press("save")
+            self.assertIn(said, chromium.find_element(By.CSS_SELECTOR, "[role=alert]").text)
+            self.press("save")
+            self.assertEqual(self.database.execute("select price, quantity from orders where id < 503").fetchall(), [(float(price), mock.ANY), (mock.ANY, int(quantity))])
+
+    def test_a_search_shows_what_it_finds(self):
+        for way in "find", "reload":
+            self.press("find")
+            self.type("price_0", "> 500")
+            self.act(chromium.refresh)  # also in the middle of it
+            self.assertEqual(chromium.find_element(By.NAME, "price_0").get_property("value"), "> 500")
+            self.press(way)
+            prices = [float(each.get_property("value").replace(",", "")) for each in chromium.find_elements(By.CSS_SELECTOR, "input[gobname=price]")]
+            self.assertEqual(len(prices), self.database.execute("select count(*) from orders where price > 500").fetchone()[0])
+
+    def test_what_was_typed_outlives_a_tab_that_a_telephone_ends(self):
+        self.type("quantity_0", "20")
+        chromium.execute_script("""Object.defineProperty(document, "hidden", {value: true});
+            document.dispatchEvent(new Event("visibilitychange"));
+            for (const type of ["pagehide", "beforeunload"]) // which nobody hears of then
+                addEventListener(type, event => event.stopImmediatePropagation(), true);""")
+        self.act(chromium.refresh)
+        self.assertEqual(chromium.find_element(By.NAME, "quantity_0").get_property("value"), "20")
 
     def test_what_failed_stays_in_sight(self):
         chromium.set_window_size(900, 300)

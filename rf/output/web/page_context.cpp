@@ -118,8 +118,8 @@ void rfAppendRowChanges(RFMarkup& out, const RFWebGenArgs& args) {
         }
         appendChangesOf(changes, table, table.filtered);
         appendChangesOf(changes, table, table.primary);
+        rfAppendSeenRows(changes, *args.instance);
         out << changes << rfHistorySeal(*args.instance, changes.view());
-        rfAppendSeenRows(out, *args.instance);
     }
     for (int index = 0; !args.disableRowSelectedState && index < table.primary.rowCount(); ++index) {
         const RFRow& row = table.primary.row(index);

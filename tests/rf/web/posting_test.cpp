@@ -252,6 +252,49 @@ TEST(PostedHistory, LosesOnlyTheRowsInWhichOthersWereFaster) {
     EXPECT_THAT(now.page(), testing::HasSubstr(".found = new Map([[3,3]]);"));
 }
 
+// A page keeps its changes for as long as somebody likes, and the office goes on meanwhile.
+TEST(PostedHistory, IsJudgedByTheRowsAsTheyAreNow) {
+    const auto bills = [](const char* rows) {
+        return R"x(release 25; rowframe(units=1 htmlrf=yes) detail(height=20)
+            table(column=(type=long key=yes update=yes name=id dbname="id") column=(type=long update=yes name=price dbname="price")
+                  column=(type=long name=paid dbname="paid") column=(type=long update=yes name=seen dbname="seen")
+                  retrieve="select * from bills" update="bills" filter="paid < 2")
+            column(band=detail id=1 x="0" y="0" width="90" height="18")
+            column(band=detail id=2 tabsequence=10 protect="0	if(paid = 1, 1, 0)" x="100" y="0" width="90" height="18")
+            button(band=detail text="Delete" action="10" enabled="1	if(paid = 0, 1, 0)" x="200" y="0" width="50" height="18")
+            data()x" +
+               std::string(rows) + ")";
+    };
+    constexpr char kThen[] = "1, 10, 0, 0, 2, 20, 0, 0, 3, 30, 0, 0";
+    const struct {
+        const char* changes; // of the visitor
+        bool isHosts;        // it sets the last column of the first row
+        const char *now, *rows, *reason = "";
+    } cases[] = {
+        {"(ModifyRow 0 ((1 0 '1')) ((2 0 '900')))", true, kThen, "1,900,0,7|2,20,0,0|3,30,0,0"},
+        {"(ModifyRow 0 ((1 0 '1')) ((2 0 '900')))", true, "1, 10, 1, 0, 2, 20, 0, 0", "1,10,1,0|2,20,0,0",
+         "\"1 10\" does not take what you typed there. What you typed there is not saved: Price 900."},
+        {"(ModifyRow 1 ((1 0 '2')) ((2 0 '900')))", true, "1, 10, 1, 0, 2, 20, 0, 0", "1,10,1,7|2,900,0,0"},
+        {"(ModifyRow 0 ((1 0 '1')) ((2 0 '900')))", false, "1, 10, 2, 0, 2, 20, 0, 0", "2,20,0,0",
+         "\"1\" has gone since the page was made. What you typed there is not saved: Price 900."},
+        {"(DeleteRow ((1 0 '1')))", false, kThen, "2,20,0,0|3,30,0,0"},
+        {"(DeleteRow ((1 0 '1')))", false, "1, 10, 1, 0, 2, 20, 0, 0", "1,10,1,0|2,20,0,0",
+         "\"1 10\" cannot be deleted any more."},
+        {"(DeleteRow ((1 0 '1')))", false, "1, 10, 2, 0, 2, 20, 0, 0", "2,20,0,0", "\"1\" cannot be deleted any more."},
+    };
+    for (const auto& each : cases) {
+        WebReport then(bills(kThen)), now(bills(each.now));
+        ASSERT_EQ(then.post("", std::string("(htmlrf 0)(7 )(") + each.changes + ")"), 0);
+        if (each.isHosts)
+            rfTableSetItemTyped(*then.instance->columns, {0, 1, 4}, RFValueView::ofLong(7));
+        EXPECT_EQ(now.post("", then.context()) == 0, !*each.reason) << each.changes << each.now;
+        EXPECT_EQ(ShrToUtf8(rfGetFailure()), each.reason);
+        EXPECT_EQ(now.rows(), each.rows) << each.changes << each.now;
+        EXPECT_TRUE(now.instance->columns->filtered.rowCount() == 0 ||
+                    !now.instance->columns->filtered.row(0).isModified());
+    }
+}
+
 TEST(PostedHistory, FindsFilteredRowsAndKeysOfEveryType) {
     constexpr char kTypes[] = R"(release 25; rowframe(htmlrf=yes) table(column=(type=datetime key=yes name=w dbname="w")
         column=(type=real key=yes name=r dbname="r") column=(type=decimal(2) key=yes name=m dbname="m")
@@ -352,6 +395,50 @@ TEST(PostedActions, TellWhyACommitWasRefused) {
     EXPECT_TRUE(report.table->connection.errorText == u"FOREIGN KEY constraint failed");
     EXPECT_EQ(ShrToUtf8(rfGetFailure()), "A rule of the database does not allow that. Nothing was saved.");
     report.SetTransaction(nullptr);
+}
+
+// Two people work on one table. Whatever cannot be saved is back in its place, with a reason, and keeps nothing else
+// from being saved.
+TEST(PostedActions, LetNoRefusedChangeStandInTheWayOfOthers) {
+    constexpr char kAll[] = "select group_concat(id || name || pay, ' ') from (select * from people order by id)";
+    const struct {
+        const char *changes, *others;
+        int result;
+        const char *stored, *reason = "";
+    } cases[] = {
+        {"(ModifyRow 0 ((1 0 '1')) ((3 0 '11')))", "update people set pay = 11 where id = 1", 1, "1Ann11 2Bob20 3Cy30"},
+        {"(ModifyRow 0 ((1 0 '1')) ((3 0 '11')))(ModifyRow 1 ((1 0 '2')) ((3 0 '22')))",
+         "update people set pay = 11 where id = 1", 1, "1Ann11 2Bob22 3Cy30"},
+        {"(DeleteRow ((1 0 '2')))(ModifyRow 0 ((1 0 '1')) ((3 0 '11')))", "delete from people where id = 2", 1,
+         "1Ann11 3Cy30"},
+        {"(ModifyRow 0 ((1 0 '1')) ((2 0 'Amy')(3 0 '11')))(ModifyRow 1 ((1 0 '2')) ((3 0 '22')))",
+         "update people set pay = 11 where id = 1", -1, "1Ann11 2Bob22 3Cy30",
+         "\"1 Ann\" has been changed by somebody else since the page was made. What you typed there is not saved: Name "
+         "Amy."},
+        {"(DeleteRow ((1 0 '3')))(ModifyRow 1 ((1 0 '2')) ((3 0 '22')))(InsertRow 0 ((2 0 'Eve')(3 0 '5')))",
+         "insert into bosses values (3)", -1, "1Ann10 2Bob22 3Cy30 4Eve5",
+         "\"3 Cy\" cannot be deleted: Other records belong to it, so it cannot be deleted."},
+    };
+    for (const auto& each : cases) {
+        TestDatabase database(TestDatabaseKind::sqlite);
+        database.run(u"create table people (id integer primary key, name text, pay integer, rank integer);"
+                     u"create table bosses (id integer references people (id));"
+                     u"insert into people values (1, 'Ann', 10, 1), (2, 'Bob', 20, 1), (3, 'Cy', 30, 1)");
+        const auto transaction = database.connect();
+        WebReport page(kEdited, "rowframe.table.updatewhere=1");
+        page.instance->report->SetTransaction(transaction.get());
+        ASSERT_EQ(page.instance->report->Retrieve(), 3);
+        database.run(ShrFromUtf8(each.others));
+        EXPECT_EQ(page.post("Update", std::string("(htmlrf 0)(7 )(") + each.changes + ")"), each.result)
+            << each.changes;
+        EXPECT_EQ(ShrToUtf8(rfGetFailure()), each.reason);
+        if (each.result < 0) {
+            page.page();
+            EXPECT_EQ(page.post("Update", page.context()), 1) << "the rest";
+        }
+        EXPECT_EQ(database.query(ShrFromUtf8(kAll)), std::string(each.stored) + "\n") << each.changes;
+        page.instance->report->SetTransaction(nullptr);
+    }
 }
 
 // The log does. What a trigger says is meant for people, though.

@@ -332,6 +332,11 @@ std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) 
         error.code == ShrDbOutcome::kGivenUp)
         return std::nullopt;
     const RFRow& row = rows->row(error.row - 1);
-    return RFRefusedRow{rows->GetKind(), row.id, reasonFor(error),
-                        rfColumnToMend(*m_report.instance.columns, row, error.text)};
+    const std::u16string reason = reasonFor(error);
+    return RFRefusedRow{.buffer = rows->GetKind(),
+                        .id = row.id,
+                        .reason = reason,
+                        .column = rfColumnToMend(*m_report.instance.columns, row, error.text),
+                        .kind = error.kind,
+                        .quotesServer = error.quotesServer && reason == error.text};
 }

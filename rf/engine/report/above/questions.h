@@ -4,6 +4,7 @@
 
 #include "platform/desktop/kept_input.h"
 #include "rf/engine/rows/store/data_buffer.h"
+#include "runtime/reason.h"
 
 #include <optional>
 #include <string>
@@ -19,6 +20,8 @@ struct RFRefusedRow {
     int32_t id;
     std::u16string reason; // in words
     int column = 0;        // where it can be mended, if that is known
+    ShrFailureKind kind = ShrFailureKind::other;
+    bool quotesServer = false; // the reason is not in our words
     // How many other rows were saved without this one, when that was so, and how many more were refused.
     std::optional<int> othersSaved = {};
     int othersRefused = 0;

@@ -59,9 +59,9 @@ void appendRights(RFMarkup& out, const RFRowframe& report) {
 }
 
 // Empty when no row changed.
-std::string sealOf(const RFInstance& instance, const std::vector<RFActionChange>& history) {
+std::string sealOf(const RFInstance& instance, const RFActionContext& context) {
     RFMarkup text;
-    for (const RFActionChange& change : history) {
+    for (const RFActionChange& change : context.history) {
         if (!changesRow(change))
             continue;
         text << int(change.kind) << u' ' << change.row << u' ';
@@ -70,6 +70,7 @@ std::string sealOf(const RFInstance& instance, const std::vector<RFActionChange>
     }
     if (text.empty())
         return {};
+    appendText(text, context.seen.value_or(u""));
     const RFTable* table = instance.report->rowOwner().table.get();
     appendText(text, table ? table->updateTable : u"");
     for (const RFColumnDef& column : instance.columns->owner().columns)
@@ -82,10 +83,10 @@ std::string sealOf(const RFInstance& instance, const std::vector<RFActionChange>
 
 std::u16string rfHistorySeal(const RFInstance& instance, std::u16string_view entries) {
     const auto context = RFActionContext::Parse(rfJoined(u"(page 0)(0 ", entries, u')'));
-    const std::string seal = context ? sealOf(instance, context->history) : "";
+    const std::string seal = context ? sealOf(instance, *context) : "";
     return seal.empty() ? u"" : rfJoined(u"(Seal '", ShrFromUtf8(seal), u"')");
 }
 
 bool rfIsSealed(const RFInstance& instance, const RFActionContext& context) {
-    return context.seal && cvIsSameHash(ShrToUtf8(*context.seal), sealOf(instance, context.history));
+    return context.seal && cvIsSameHash(ShrToUtf8(*context.seal), sealOf(instance, context));
 }

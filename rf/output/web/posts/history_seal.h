@@ -1,5 +1,5 @@
-// A page carries changes that the host made in columns that nobody may edit, and brings them back to a fresh report. A
-// seal tells that history from one that somebody else wrote.
+// A page carries changes that the host made where nobody may edit, and brings them back to a fresh report. A seal tells
+// that history from one that somebody else wrote. What people may edit is judged as if it was typed now, seal or not.
 #pragma once
 
 #include "rf/output/web/page_context.h"

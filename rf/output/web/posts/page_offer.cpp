@@ -111,6 +111,29 @@ bool RFPageOffer::letsEdit() const {
     return !m_instance.report->settings.isReadOnly && !m_args.displayOnly;
 }
 
+bool RFPageOffer::mayLetType(int column) const {
+    const auto isShut = [&](const RFProperty& protect) {
+        return protect && protect->isConstant() && rfInstanceEvalInteger(m_instance, 0, protect) != 0;
+    };
+    bool isFound = m_args.clientScriptable;
+    m_instance.report->forEachObject([&](const RFGob& object) {
+        if (object.kind != RFObjectKind::column || static_cast<const RFColumnGob&>(object).column != column)
+            return;
+        const auto& field = static_cast<const RFColumnGob&>(object);
+        isFound |= rfIsTabStop(field) && !rfIsDisplayOnly(field) && !isShut(field.protect);
+    });
+    return isFound && letsEdit();
+}
+
+bool RFPageOffer::mayLetDelete() const {
+    bool isFound = m_args.clientScriptable;
+    m_instance.report->forEachObject([&](const RFGob& object) {
+        isFound |= object.kind == RFObjectKind::button &&
+                   !isNeverFor(RFWebKeyword::deleteRow, static_cast<const RFButtonGob&>(object), m_args);
+    });
+    return isFound && letsEdit();
+}
+
 bool RFPageOffer::hasField(int column, int row) const {
     return hasFieldThat(column, row, [](const RFColumnGob&) { return true; });
 }

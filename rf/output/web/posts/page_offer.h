@@ -15,6 +15,9 @@ public:
     explicit RFPageOffer(const RFWebGenArgs&, int firstRow = 0); // of the page
 
     bool letsEdit() const; // anything
+    // In some row at some time. What it never lets its users do is for its host alone.
+    bool mayLetType(int column) const;
+    bool mayLetDelete() const;
     // The column has a field in that row, which counts from 0.
     bool hasField(int column, int row) const;
     // One of its fields there can give the value: a list, buttons or a box that have it, or one into which it is typed.

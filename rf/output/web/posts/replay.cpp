@@ -50,23 +50,31 @@ public:
     void history() {
         const RFDataRows dataRows(m_instance);
         const bool hasRowChanges = !m_report.output->htmlGen->runtime.disableDataContext;
-        m_isTrusted = rfIsSealed(m_instance, m_context);
-        if (!m_isTrusted)
+        m_isSealed = rfIsSealed(m_instance, m_context);
+        if (!m_isSealed)
             leaveLatest();
         for (const RFActionChange& change : m_context.history) {
             if (change.isCriteria() || (!hasRowChanges && change.kind != RFWebKeyword::selectRow))
                 continue; // criteria have been followed
-            const int result = replay(change);
-            if (result != kRowIsGone || change.kind != RFWebKeyword::deleteRow)
-                note(change, result);
+            bringBack(change);
         }
+    }
+
+    // What the report had itself, before it read its rows anew.
+    void ownChanges() {
+        m_isSealed = true;
+        for (const RFActionChange& change : m_context.history)
+            if (!change.isCriteria())
+                bringBack(change);
+        for (const auto& [number, seen] : m_inserted)
+            m_context.followed[number] = seen.id;
     }
 
     void recognize(RFKnownPages::NewRows newRows) { m_inserted = std::move(newRows); }
 
     // The action is judged first, as the user saw the page: changes may well close the button that saves them.
     void changes(RFWebKeyword action) {
-        if (std::exchange(m_isTrusted, false))
+        if (std::exchange(m_isSealed, false))
             m_changed.clear();
         const int row = m_instance.isQueryMode ? kNone : rowOfAction();
         if (!m_offer.hasButton(action, row)) {
@@ -111,6 +119,12 @@ private:
 
     RFColumnTable& table() const { return *m_instance.columns; }
 
+    void bringBack(const RFActionChange& change) {
+        const int result = replay(change);
+        if (result != kRowIsGone || change.kind != RFWebKeyword::deleteRow)
+            note(change, result);
+    }
+
     // A history that nobody has sealed is typed now, as far as anybody knows: an item that the changes name again has
     // their value alone.
     void leaveLatest() {
@@ -153,6 +167,8 @@ private:
         const auto& [change, result, why] = refusal;
         const bool isDelete = change.kind == RFWebKeyword::deleteRow;
         const std::u16string typed = typedWords(change);
+        if (result == kRefused && isDelete && !change.keys.empty())
+            return nameOf(change) + u" cannot be deleted any more.";
         if (result == kRefused && typed.empty())
             return {};
         return rfJoined(isDelete && change.row < 0 ? std::u16string(u"A row that you deleted") : nameOf(change),
@@ -172,8 +188,9 @@ private:
             if (!field || !rfIsTabStop(*field) || field->edit.has(RFEditOption::password))
                 continue;
             const std::optional<RFValue> value = rfPostedValue(table(), item);
-            const std::optional<std::u16string> word =
-                value ? rfWordForValue(m_instance, item.column, *value) : item.text;
+            std::optional<std::u16string> word = value ? rfWordForValue(m_instance, item.column, *value) : item.text;
+            if (const auto* box = field->editAs<RFCheckBoxSettings>(); box && value && !value->isNull())
+                word = rfOfferedCode(m_instance, *field, *value) == box->on ? u"yes" : u"no";
             words += words.empty() ? u"" : u", ";
             const std::u16string shown = word ? *word : rfInstanceFormatItem(m_instance, kFirstRow, *value, *field);
             words += rfJoined(rfSpokenName(m_instance, *field, kFirstRow), u' ', shown.empty() ? u"(nothing)" : shown);
@@ -197,7 +214,7 @@ private:
             return std::min(m_context.actionRow = locate(change), 0);
         if (change.kind == currentKey)
             return follow(change), 0;
-        if (!m_isTrusted && !m_offer.letsEdit())
+        if (!m_isSealed && !m_offer.letsEdit())
             return kRefused;
         if (change.kind == insertRow)
             return insert(change);
@@ -238,8 +255,8 @@ private:
     }
 
     int insert(const RFActionChange& change) {
-        if (!m_isTrusted && (m_roomForNewRows-- <= 0 || (!m_offer.hasButton(RFWebKeyword::insertRow) &&
-                                                         !m_offer.hasButton(RFWebKeyword::appendRow))))
+        if (!m_isSealed && (m_roomForNewRows-- <= 0 || (!m_offer.hasButton(RFWebKeyword::insertRow) &&
+                                                        !m_offer.hasButton(RFWebKeyword::appendRow))))
             return kRefused;
         const int number = m_report.InsertRow(change.row < m_report.RowCount() ? std::max(change.row + 1, 0) : 0);
         if (!table().primary.isRowNumber(number))
@@ -261,7 +278,9 @@ private:
 
     int remove(const RFActionChange& change) {
         const int row = m_rows.FindRow(change);
-        if (!m_isTrusted && !m_offer.hasButton(RFWebKeyword::deleteRow, row))
+        const bool isOfHost = m_isSealed && !m_offer.mayLetDelete();
+        const bool isHidden = m_isSealed && row < 0 && m_rows.FindRow(change, RFBufferKind::filtered) >= 0;
+        if (isHidden || (!isOfHost && !m_offer.hasButton(RFWebKeyword::deleteRow, row)))
             return kRefused;
         if (row >= 0 && !m_seen.isAsSeen(table().primary.row(row), change))
             return kOthersChange;
@@ -273,7 +292,7 @@ private:
         if (const int row = isOfFiltered ? m_rows.FindRow(change) : locate(change); row != kRowIsGone)
             return row < 0 ? row : store(change, RFBufferKind::primary, row);
         // A fresh report may hide what the page showed.
-        const int row = isOfFiltered || m_isTrusted ? m_rows.FindRow(change, RFBufferKind::filtered) : kRowIsGone;
+        const int row = isOfFiltered || m_isSealed ? m_rows.FindRow(change, RFBufferKind::filtered) : kRowIsGone;
         return row < 0 ? row : store(change, RFBufferKind::filtered, row);
     }
 
@@ -288,8 +307,10 @@ private:
         return 0;
     }
 
-    bool isOpen(int column, RFBufferKind buffer, int row) const {
-        return m_isTrusted || (m_offer.hasField(column, row) && buffer == RFBufferKind::primary);
+    // Nobody else could have changed it: where no visitor can type, and in a new row, which begins with values of its
+    // own.
+    bool isOfHost(int column, const RFRow& row) const {
+        return m_isSealed && (row.isNew() || !m_offer.mayLetType(column));
     }
 
     bool isOfRow(int column, const RFValue& value, RFBufferKind buffer, int row) const {
@@ -308,7 +329,7 @@ private:
     // What the item becomes. Nothing when the page could not ask for that; what was there already may always come back.
     std::optional<RFValue> valueFor(const Item& item, RFBufferKind buffer, int row) const {
         std::optional<RFValue> value = rfPostedValue(table(), item);
-        if (!value || m_isTrusted)
+        if (!value)
             return value;
         const RFColumnDef& column = table().columns[size_t(item.column)];
         if (rfIsText(column.type) && !value->isNull() && column.object && !isOfRow(item.column, *value, buffer, row))
@@ -328,7 +349,7 @@ private:
 
     // All rules are checked again here: a page cannot evaluate every rule, and a forged post evaluates none.
     std::optional<std::u16string> objectionTo(const Item& item, RFBufferKind buffer, int row) const {
-        if (m_isTrusted || !table().isColumn(item.column) || !table().columns[size_t(item.column)].validation)
+        if (!table().isColumn(item.column) || !table().columns[size_t(item.column)].validation)
             return std::nullopt;
         const std::optional<RFValue> value = valueFor(item, buffer, row);
         if (!value || isOfRow(item.column, *value, buffer, row))
@@ -362,22 +383,30 @@ private:
 
     // One value may open the column of another, or close it, and rules read other items: each is judged before any of
     // its round is stored. What is refused keeps nothing else from its row.
-    int store(const RFActionChange& change, RFBufferKind buffer, int row) {
-        const auto isThere = [&](const Item& item) { // perhaps it was saved, and the answer got lost
+    int store(RFActionChange change, RFBufferKind buffer, int row) {
+        // Perhaps it was saved, and the answer got lost; or somebody else has typed the same.
+        const auto isThere = [&](const Item& item) {
             const std::optional<RFValue> value = rfPostedValue(table(), item);
             return value && rfIsSameValue(*value, table().buffer(buffer).item(row, item.column));
         };
-        if (std::ranges::all_of(change.values, isThere))
+        std::erase_if(change.values, isThere);
+        if (change.values.empty())
             return 0;
         if (!m_seen.isAsSeen(table().buffer(buffer).row(row), change))
-            return kOthersChange;
+            return note(change, kOthersChange), 0;
         RFActionChange refused{.kind = change.kind, .row = change.row, .keys = change.keys};
-        if (!isFirstFor(change, table().buffer(buffer).row(row).id) && !m_isTrusted)
+        if (!isFirstFor(change, table().buffer(buffer).row(row).id) && !m_isSealed)
             return note(refused, kRefused), 0;
         std::vector<Item> waiting = change.values;
+        const auto hosts = std::ranges::stable_partition(
+            waiting, [&](const Item& item) { return !isOfHost(item.column, table().buffer(buffer).row(row)); });
+        const std::vector<Item> ofHost(hosts.begin(), hosts.end());
+        waiting.erase(hosts.begin(), hosts.end());
+        if (buffer != RFBufferKind::primary && !waiting.empty()) // the row is hidden now
+            return kRowIsGone;
         while (!waiting.empty()) {
             const auto open = std::ranges::stable_partition(waiting, [&](const Item& item) {
-                return !isOpen(item.column, buffer, row) || objectionTo(item, buffer, row);
+                return !m_offer.hasField(item.column, row) || objectionTo(item, buffer, row);
             });
             if (open.empty())
                 break;
@@ -397,6 +426,10 @@ private:
             if (const auto objection = objectionTo(item, buffer, row); objection && !objection->empty())
                 why += u'\n' + *objection;
         }
+        // What the host has set beside it may rest on what was typed.
+        for (const Item& item : refused.values.empty() ? ofHost : std::vector<Item>())
+            if (const auto value = rfPostedValue(table(), item); !value || !store(item.column, *value, buffer, row))
+                refused.values.push_back(item);
         if (!refused.values.empty())
             note(refused, kRefused, why);
         return 0;
@@ -408,13 +441,24 @@ private:
     RFPostedRows m_rows;
     const RFPageOffer m_offer;
     const RFSeenRows m_seen;
-    bool m_isTrusted = false;
+    bool m_isSealed = false; // the history, as long as it comes back
     int m_roomForNewRows = m_offer.roomForNewRows();
     std::vector<Refusal> m_refusals;
     int m_refusedCount = 0;
     std::set<std::pair<int32_t, int>> m_changed; // items that the post has named, by row and column
     RFKnownPages::NewRows m_inserted;
 };
+
+int resultOf(Replay& replay) {
+    const int result = replay.result();
+    if (result == kOthersChange)
+        ShrLog(ShrLogSeverity::warning,
+               u"A post was refused: somebody else has changed a row since its page was made.");
+    if (result != 0)
+        ShrNoteReason(replay.reason(), result == kOthersChange || result == kRowIsGone ? ShrFailureKind::conflict
+                                                                                       : ShrFailureKind::rule);
+    return result == kOthersChange ? kRowIsGone : result;
+}
 
 } // namespace
 
@@ -425,12 +469,11 @@ int rfReplayContext(RFInstance& instance, RFActionContext& context, RFWebKeyword
     else
         replay.history();
     replay.changes(action);
-    const int result = replay.result();
-    if (result == kOthersChange)
-        ShrLog(ShrLogSeverity::warning,
-               u"A post was refused: somebody else has changed a row since its page was made.");
-    if (result != 0)
-        ShrNoteReason(replay.reason(), result == kOthersChange || result == kRowIsGone ? ShrFailureKind::conflict
-                                                                                       : ShrFailureKind::rule);
-    return result == kOthersChange ? kRowIsGone : result;
+    return resultOf(replay);
+}
+
+int rfBringBackOwnChanges(RFInstance& instance, RFActionContext& context) {
+    Replay replay(instance, context);
+    replay.ownChanges();
+    return resultOf(replay);
 }

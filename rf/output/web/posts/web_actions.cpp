@@ -37,6 +37,8 @@
 
 namespace {
 
+constexpr int kMostTries = 3; // to save what others change meanwhile
+
 enum Result { kSaved = 1, kNoRow = -1, kNoColumns = -2, kHostRefused = -4, kRefused = -5 };
 
 // The hash of the last context that was saved. Whoever has waited too long for an answer sends it again, and a page
@@ -89,7 +91,8 @@ void sayItWithoutServer(RFInstance& instance, RFWebKeyword action) {
     const std::u16string why =
         isEmpty ? u'"' + rfColumnTitle(instance, instance.columns->columns[size_t(refused->column)]) +
                       u"\" must not be empty."
-                : std::u16string(wordsFor(*kind));
+        : row >= 0 && !refused->quotesServer ? refused->reason
+                                             : std::u16string(wordsFor(*kind));
     ShrNoteReason(rfJoined(name.empty() ? std::u16string() : u'"' + name + u"\": ", why,
                            std::u16string_view(isSurelyUnsaved ? u" Nothing was saved." : u"")),
                   *kind);
@@ -380,6 +383,83 @@ private:
         showCurrentRow();
     }
 
+    int saveRows() {
+        const int result = rfSaveRows(m_report);
+        m_instance.stopIfEnded();
+        return result;
+    }
+
+    // On the page, by whoever has changed the row: it would keep all others from being saved.
+    bool cannotBeMended() const {
+        const std::optional<RFRefusedRow>& refused = lastRefusal(m_report);
+        const auto hasBlobs = [&](const RFColumnDef& column) { return column.isBlob(); }; // no context carries them
+        return refused && (refused->kind == ShrFailureKind::conflict || refused->buffer == RFBufferKind::deleted) &&
+               std::ranges::none_of(m_instance.columns->columns, hasBlobs);
+    }
+
+    // The rows are read anew, and what waits to be saved is judged by them. Below 0 when some of it is not to be saved:
+    // then those rows are as the database has them, and the reason tells what was lost.
+    int judgeAnew() {
+        const RFRefusedRow refused = *lastRefusal(m_report);
+        std::u16string told;
+        std::optional<RFActionContext> own = ownChanges();
+        const RFDataBuffer& deleted = m_instance.columns->deleted;
+        const int row = refused.buffer == RFBufferKind::deleted ? deleted.FindRowById(refused.id) : -1;
+        if (row >= 0 && refused.kind != ShrFailureKind::conflict) {
+            const std::u16string_view why = refused.quotesServer ? wordsFor(refused.kind) : refused.reason;
+            told = rfJoined(u'"' + rfRecordName(m_instance, deleted, row) + u"\" cannot be deleted: ", why);
+            const std::vector<std::optional<std::u16string>> key = postedKeyOf(deleted.row(row));
+            std::erase_if(own->history, [&](const RFActionChange& change) {
+                return change.kind == RFWebKeyword::deleteRow &&
+                       std::ranges::equal(change.keys, key, {}, &RFActionChange::Item::text);
+            });
+        }
+        const std::optional<RFActionContext> keys = keysOfFollowed();
+        std::map<int32_t, int> newRows; // where they stood, by their ids
+        for (int each = 0; each < rows().rowCount(); ++each)
+            if (rows().row(each).isNew())
+                newRows[rows().row(each).id] = each;
+        const std::map<int, int32_t> followed = m_context.followed;
+        RFKeptOrder order(m_report);
+        if (retrieveRows() < 0)
+            return kNoRow;
+        order.restore();
+        m_instance.stopIfEnded();
+        const ShrReasonScope judging;
+        int result = rfBringBackOwnChanges(m_instance, *own);
+        if (keys)
+            followAgain(*keys, keys->history);
+        for (const auto& [number, id] : followed)
+            if (const auto place = newRows.find(id); place != newRows.end())
+                m_context.followed[number] = own->followed[place->second];
+        if (!told.empty()) {
+            ShrNoteReason(told + (result < 0 ? u'\n' + judging.reason({}) : u""), refused.kind);
+            result = kNoRow;
+        }
+        return result;
+    }
+
+    std::vector<std::optional<std::u16string>> postedKeyOf(const RFRow& row) const {
+        RFMarkup text;
+        rfAppendRowKey(text << u"(page 0)(0 (DeleteRow ", *m_instance.columns, row);
+        const std::optional<RFActionContext> context = RFActionContext::Parse((text << u"))()").view());
+        std::vector<std::optional<std::u16string>> key;
+        for (const RFActionChange::Item& item : context->history.front().keys)
+            key.push_back(item.text);
+        return key;
+    }
+
+    // As a page would bring them back.
+    std::optional<RFActionContext> ownChanges() const {
+        RFWebGenArgs args(m_instance);
+        args.disableDataContext = false;
+        RFMarkup text;
+        rfAppendRowChanges(text << u"(page 0)(", args);
+        std::optional<RFActionContext> context = RFActionContext::Parse((text << u")()").view());
+        context->generation = m_context.generation;
+        return context;
+    }
+
     int updateRows() {
         if (!m_report.rowOwner().instance.columns->canUpdate())
             return kNoColumns;
@@ -388,8 +468,12 @@ private:
             return showCurrentRow(), kNoRow;
         }
         const bool isNewAndEmpty = hasOnlyEmptyNewRows();
-        const int result = rfSaveRows(m_report);
-        m_instance.stopIfEnded();
+        int result = saveRows();
+        for (int tries = 0; result < 0 && tries < kMostTries && cannotBeMended(); ++tries) {
+            if (const int judged = judgeAnew(); judged < 0)
+                return judged;
+            result = saveRows(); // others had saved the same
+        }
         if (result < 0)
             return showRefusedRow(), result;
         if (isNewAndEmpty)
