@@ -33,13 +33,18 @@ def texts(lines, more="", **look):
 EMOJI = "<alias binding='same'><family>emoji</family><prefer><family>Squares</family></prefer></alias>"
 
 
-def red_square_font(character):
-    """A font like those of colour emoji, with a red picture for one character."""
+def png(width, height, line):
+    """A picture of such lines; a point has red, green, blue and how much of the ground it covers."""
     def chunk(kind, data):
         return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
-    png = (b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", 100, 100, 8, 6, 0, 0, 0)) +
-           chunk(b"IDAT", zlib.compress((b"\0" + b"\xff\0\0\xff" * 100) * 100)) + chunk(b"IEND", b""))
-    glyph = struct.pack(">BBbbBI", 100, 100, 0, 85, 100, len(png)) + png
+    return (b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", width, height, 8, 6, 0, 0, 0)) +
+            chunk(b"IDAT", zlib.compress((b"\0" + line) * height)) + chunk(b"IEND", b""))
+
+
+def red_square_font(character):
+    """A font like those of colour emoji, with a red picture for one character."""
+    picture = png(100, 100, b"\xff\0\0\xff" * 100)
+    glyph = struct.pack(">BBbbBI", 100, 100, 0, 85, 100, len(picture)) + picture
     line = struct.pack(">bbB9x", 85, -15, 100)
     name = "Squares".encode("utf-16-be")
     tables = {
@@ -94,6 +99,12 @@ class Pdfs(unittest.TestCase):
         self.read("pdftoppm", "-r", "20", "a.pdf", "seen")
         self.read("mutool", "draw", "-q", "-r", "20", "-o", "seen.ppm", "a.pdf")
         self.assertEqual(self.read("gs", "-q", "-dNOPAUSE", "-dBATCH", "-dPDFSTOPONWARNING", "-sDEVICE=nullpage", "a.pdf"), "")
+
+    def assert_is_archive(self):
+        classes = ":".join(f"/usr/share/java/{name}.jar" for name in (
+            "preflight", "pdfbox2", "fontbox2", "xmpbox", "commons-logging", "javax.activation", "jaxb-api"))
+        self.assertIn("is a valid PDF/A-1b file",
+                      self.read("java", "-cp", classes, "org.apache.pdfbox.preflight.Validator_A1b", "a.pdf"))
 
     def word_widths(self):
         boxes = re.findall(r'xMin="(.*?)".*xMax="(.*?)".*>(.*)</word>', self.read("pdftotext", "-bbox", "a.pdf", "-"))
@@ -272,6 +283,19 @@ class Pdfs(unittest.TestCase):
         done = self.run_program(texts(["a\U0010FF23b"]), *archive)
         self.assertEqual((done.returncode, list(Path().glob("a.pdf*"))), (1, []))
         self.assertRegex(done.stderr, r"archive .* U\+10FF23")
+
+    def test_no_mark_hides_a_value_in_an_archive(self):
+        Path("stamp.png").write_bytes(png(2, 1, b"\xff\0\0\x80" b"\0\0\0\0"))
+        marks = (f'text(band=foreground text="COPY" {place(0, 0, 400, 200, 100)} color="255" transparency="60") '
+                 'bitmap(band=foreground filename="stamp.png" x="0" y="0" width="100" height="60")')
+        for standard in "12":
+            pages = self.pages('rowframe(units=1 print.background=yes) '
+                               'detail(height=20 color="0~tif(mod(getrow(), 2) = 0, 8388608, 13434879)") '
+                               f'{TABLE} column(band=detail id=1 {place()}) {marks} data(2044, 1374, 815,)',
+                               "--modify", f"rowframe.export.pdf.nativepdf.pdfstandard={standard}")
+            self.assertEqual(sorted(pages[0].split()), ["1374", "2044", "815", "COPY"])
+            self.assert_all_readers_accept()
+            self.assert_is_archive()
 
     def test_reports_from_the_right_begin_at_the_right_margin(self):
         margin, names = 42.5, 'select "פריט", "שנה", "סכום" from sale'

@@ -92,12 +92,13 @@ bool Document::writePage(const CVRecording& page) {
         return failToWrite(errors);
     m_output->addElements(page.elements);
     page.replay(*device);
+    const bool isWritten = m_output->endSheet();
     if (m_output->lacksFonts())
         return fail(std::u16string(kCVNoFonts));
     if (const std::optional<char32_t> refused = m_output->refusedCharacter())
         return fail(u"A document for the archive needs a font for every character, and none has " +
                     cvCharacterName(*refused) + u".");
-    return m_output->endSheet() || failToWrite(errors);
+    return isWritten || failToWrite(errors);
 }
 
 bool Document::finish() {

@@ -31,10 +31,11 @@ std::string Resources::write(Objects& objects, bool listsGlyphs) {
     return text + " >>";
 }
 
-PageDevice::PageDevice(const CVDeviceMetrics& metrics, QSizeF sizeInPoints, Resources& resources)
-    : m_metrics(metrics), m_resources(resources),
-      m_places({int(std::ceil(sizeInPoints.width() * metrics.dpiX / 72)),
-                int(std::ceil(sizeInPoints.height() * metrics.dpiY / 72))}) {
+PageDevice::PageDevice(const CVDeviceMetrics& metrics, QSizeF sizeInPoints, Resources& resources,
+                       std::set<int> lastTexts)
+    : m_metrics(metrics), m_resources(resources), m_places({int(std::ceil(sizeInPoints.width() * metrics.dpiX / 72)),
+                                                            int(std::ceil(sizeInPoints.height() * metrics.dpiY / 72))}),
+      m_lastTexts(std::move(lastTexts)) {
     // Our pages begin at the top, those of the file at the bottom.
     const double x = 72.0 / metrics.dpiX, y = 72.0 / metrics.dpiY;
     add({x, 0, 0, -y, 0, sizeInPoints.height()}, "cm");
@@ -44,6 +45,7 @@ std::string PageDevice::takeContent() {
     // Bare paper has no colour that could be inverted.
     if (m_inverts)
         m_content.insert(0, "/Artifact BMC\nq 1 g -32768 -32768 65536 65536 re f Q\nEMC\n");
+    writeLastTexts();
     endMark();
     return std::move(graphics());
 }
@@ -187,12 +189,12 @@ void PageDevice::setTransparency(int transparency) {
 
 void PageDevice::setFill(CVColor color, int transparency) {
     setTransparency(transparency);
-    setColor(m_resources.isOpaque ? cvSeenOn(kWhite, color, transparency) : color, m_states.back().fill, "g", "rg");
+    setColor(color, m_states.back().fill, "g", "rg");
 }
 
 void PageDevice::setStroke(CVColor color, int transparency) {
     setTransparency(transparency);
-    setColor(m_resources.isOpaque ? cvSeenOn(kWhite, color, transparency) : color, m_states.back().stroke, "G", "RG");
+    setColor(color, m_states.back().stroke, "G", "RG");
 }
 
 void PageDevice::fillRect(const CVRect& rect, CVColor color, int transparency) {
@@ -204,6 +206,13 @@ void PageDevice::fillRect(const CVRect& rect, CVColor color, int transparency) {
     if (area.isEmpty())
         return;
     beginMark(false);
+    if (m_resources.isOpaque) {
+        QPainterPath outline;
+        outline.addRect(area);
+        if (transparency > 0)
+            return showThrough(outline, color, transparency);
+        m_ground.add(areaOf(outline, color));
+    }
     setFill(color, transparency);
     add({area.x(), area.y(), area.width(), area.height()}, "re f");
 }
@@ -213,16 +222,27 @@ void PageDevice::fillPath(const QPainterPath& path, CVColor color, int transpare
         return;
     beginMark(false);
     sayClip();
+    if (m_resources.isOpaque && transparency > 0)
+        return showThrough(path, color, transparency);
+    if (m_resources.isOpaque)
+        m_ground.add(areaOf(path, color));
     setFill(color, transparency);
     addPath(path);
     graphics() += "f*\n";
 }
 
 void PageDevice::strokePath(const QPainterPath& path, const QPen& pen) {
-    const QColor color = pen.color();
+    const CVColor color = cvRgb(pen.color().red(), pen.color().green(), pen.color().blue());
+    const int transparency = transparencyOf(pen.color());
     beginMark(false);
     sayClip();
-    setStroke(cvRgb(color.red(), color.green(), color.blue()), transparencyOf(color));
+    if (m_resources.isOpaque) {
+        const QPainterPath outline = QPainterPathStroker(pen).createStroke(path);
+        if (transparency > 0)
+            return showThrough(outline, color, transparency);
+        m_ground.add(areaOf(outline, color));
+    }
+    setStroke(color, transparency);
     graphics() += '[';
     for (double length : pen.style() == Qt::SolidLine ? QList<qreal>() : pen.dashPattern()) {
         appendNumber(m_content, length * pen.widthF());
@@ -264,31 +284,38 @@ void PageDevice::fillGradient(const CVShape& shape, const CVGradient& gradient) 
         return;
     const std::string name = m_resources.pictures.add(gradient, {shape.rect.width(), shape.rect.height()});
     beginMark(false);
+    const QRectF place(cvToQt(shape.rect));
+    if (m_resources.isOpaque) {
+        if (gradient.fromTransparency > 0 || gradient.toTransparency > 0)
+            m_ground.veil(onPage(place));
+        else
+            m_ground.add(areaOf(cvShapePath(shape, place), cvSeenOn(gradient.from, gradient.to, 50)));
+    }
     CVSavedState saved(*this);
     clipShape(shape);
     setTransparency(0);
-    placePicture(name, QRectF(cvToQt(shape.rect)));
+    placePicture(name, place);
 }
 
 void PageDevice::drawPicture(const CVPicture& picture, const CVRect& target, const CVRect& source, int transparency) {
     if (!picture || target.isEmpty() || source.isEmpty() || transparency >= 100)
         return;
     const CVSize size = picture.size();
-    CVPicture shown = picture;
-    if (m_resources.isOpaque && transparency > 0) {
-        CVPictureDevice paper(size);
-        paper.drawPicture(picture, {0, 0, size.width, size.height}, {0, 0, size.width, size.height}, transparency);
-        shown = paper.picture();
-    }
     const double x = double(target.width()) / source.width(), y = double(target.height()) / source.height();
     const QRectF whole(target.left - source.left * x, target.top - source.top * y, size.width * x, size.height * y);
-    const std::string name = m_resources.pictures.add(shown, inches(whole.size()));
     beginMark(false);
     CVSavedState saved(*this);
     if (source != CVRect{0, 0, size.width, size.height})
         clip(target);
+    if (m_resources.isOpaque)
+        return drawOpaquely(picture, whole, transparency);
+    const std::string name = m_resources.pictures.add(picture, inches(whole.size()));
     setTransparency(transparency);
     placePicture(name, whole);
+}
+
+QRectF PageDevice::onPage(const QRectF& place) const {
+    return m_places.transform().mapRect(place) & m_places.clipOnPage();
 }
 
 } // namespace cvpdf

@@ -5,6 +5,7 @@
 #include "platform/draw/place.h"
 #include "platform/draw/text/glyphs.h"
 #include "platform/pdf/fonts.h"
+#include "platform/pdf/ground.h"
 #include "platform/pdf/pictures.h"
 #include "platform/pdf/plain_letters.h"
 #include "platform/pdf/structure.h"
@@ -16,7 +17,7 @@ namespace cvpdf {
 struct Resources {
     Fonts fonts;
     Pictures pictures;
-    bool isOpaque;                        // an old archive form: what should be seen through is mixed with white
+    bool isOpaque;                        // an old archive form, which knows no transparency
     bool isColor;                         // otherwise everything is grey
     bool isRead;                          // all that is drawn is marked as an element or as decoration
     QRectF reached = {};                  // of a page, by its printer; empty: all
@@ -34,8 +35,11 @@ struct Resources {
 
 class PageDevice final : public CVPathDevice {
 public:
-    PageDevice(const CVDeviceMetrics& metrics, QSizeF sizeInPoints, Resources& resources);
+    // The texts of these numbers come last.
+    PageDevice(const CVDeviceMetrics& metrics, QSizeF sizeInPoints, Resources& resources, std::set<int> lastTexts = {});
     std::string takeContent();
+    // Without transparency these would be hidden under something see-through, unless they come last.
+    const std::set<int>& veiledTexts() const { return m_ground.veiledTexts(); }
 
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     void save() override;
@@ -72,17 +76,39 @@ private:
         bool owesClip = false; // not said yet: what lies within it needs none
     };
 
+    // A text that is written when all else is drawn.
+    struct LastText {
+        std::u16string text;
+        double x, baseline;
+        CVFont font;
+        CVLineStyle style;
+        QTransform transform;
+        QRectF clip; // on the page
+        int element;
+    };
+
     void add(std::initializer_list<double> numbers, std::string_view operation);
     void addPath(const QPainterPath& path);
     void transform(const QTransform& transform);
     QSizeF inches(QSizeF size) const; // of what is drawn in this size now
     QRectF seen() const;              // the clip, in the present coordinates
     void sayClip();
-    void setFill(CVColor color, int transparency);
-    void setStroke(CVColor color, int transparency);
+    void setFill(CVColor color, int transparency = 0);
+    void setStroke(CVColor color, int transparency = 0);
     void setColor(CVColor color, CVColor& present, std::string_view grayOperation, std::string_view operation);
     void setTransparency(int transparency);
     void placePicture(const std::string& name, const QRectF& target);
+
+    // page_ground.cpp
+    Ground::Area areaOf(const QPainterPath& path, CVColor color) const;
+    QRectF onPage(const QRectF& place) const;
+    void clipTo(const Ground::Area& area);
+    void showThrough(const QPainterPath& path, CVColor color, int transparency);
+    void showOnGround(const QPainterPath& path, CVColor color, int transparency);
+    CVPicture seenOnPicture(const Ground::Area& ground, const CVPicture& picture, const QRectF& whole,
+                            int transparency) const;
+    void drawOpaquely(const CVPicture& picture, const QRectF& whole, int transparency);
+
     std::string& graphics(); // the content, ready for anything but text
     void beginMark(bool isText);
     void markElement(int element, std::string_view more = {});
@@ -90,10 +116,14 @@ private:
 
     // page_text.cpp
     struct Line;
+    void writeLine(std::u16string_view text, const Line& line);
+    void writePaleLine(std::u16string_view text, const Line& line);
+    void writeLastTexts();
     enum class Sight { hidden, sliver, whole };
     bool showPlainLetters(std::u16string_view text, const Line& line);
     bool isInsideClip(const QRectF& room) const;
     Sight sightOf(const QRectF& letter) const;
+    QRectF smallLetters(std::u16string_view text, const Line& line) const;
     void noteReach(std::u16string_view text, const Line& line);
     void showGlyphs(const CVPlacedGlyphs& glyphs, const Line& line);
     void writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use, const Line& line);
@@ -112,6 +142,11 @@ private:
     std::string m_content;
     TextObject m_text{m_content};
     bool m_inverts = false;
+
+    Ground m_ground; // without transparency
+    int m_textCount = 0;
+    const std::set<int> m_lastTexts;
+    std::vector<LastText> m_waitingTexts;
 
     static constexpr int kNoMark = -1;
     int m_element = Structure::kWholePage; // that is drawn; 0: decoration

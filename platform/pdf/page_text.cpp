@@ -66,9 +66,23 @@ void PageDevice::drawTextLine(std::u16string_view text, double x, double baselin
     CVLineStyle style = given;
     if (!m_resources.isColor)
         style.color = cvGrayedLetter(style.color);
-    beginMark(true);
-    setFill(style.color, style.transparency);
     const Line line{font, {x, baseline}, style};
+    if (m_resources.isOpaque && style.transparency > 0)
+        return writePaleLine(text, line);
+    if (m_resources.isOpaque) {
+        if (m_lastTexts.contains(++m_textCount)) {
+            m_waitingTexts.push_back({std::u16string(text), x, baseline, font, style, m_places.transform(),
+                                      m_places.clipOnPage(), m_element});
+            return;
+        }
+        m_ground.addText(m_textCount, onPage(smallLetters(text, line)));
+    }
+    writeLine(text, line);
+}
+
+void PageDevice::writeLine(std::u16string_view text, const Line& line) {
+    beginMark(true);
+    setFill(line.style.color, line.style.transparency);
     if (m_resources.isRead)
         keepApart(text, line);
     if (!m_resources.reached.isEmpty() && !m_resources.losesText)
@@ -76,12 +90,46 @@ void PageDevice::drawTextLine(std::u16string_view text, double x, double baselin
     if (showPlainLetters(text, line))
         return;
     line.glyphs().place(
-        text, style, [this, &line](const CVPlacedGlyphs& glyphs) { showGlyphs(glyphs, line); },
+        text, line.style, [this, &line](const CVPlacedGlyphs& glyphs) { showGlyphs(glyphs, line); },
         [this, &line](double below, double width, double thickness) {
             beginMark(true);
             add({line.start.x(), line.start.y() + below, width, thickness}, "re f");
         },
         m_resources.isRead ? CVGlyphOrder::read : CVGlyphOrder::seen);
+}
+
+// The text itself stands on white; on other grounds there are shapes above it.
+void PageDevice::writePaleLine(std::u16string_view text, const Line& line) {
+    CVLineStyle style = line.style;
+    style.color = cvSeenOn(kWhite, style.color, std::exchange(style.transparency, 0));
+    writeLine(text, {line.font, line.start, style});
+    QPainterPath letters;
+    line.glyphs().place(
+        text, style,
+        [&](const CVPlacedGlyphs& glyphs) {
+            for (std::size_t i = 0; i < glyphs.indexes.size(); ++i) {
+                const QPointF at = line.start + glyphs.positions[i];
+                letters.addPath(QTransform(glyphs.scale.width(), 0, 0, glyphs.scale.height(), at.x(), at.y())
+                                    .map(glyphs.font.pathForGlyph(glyphs.indexes[i])));
+            }
+        },
+        [&](double below, double width, double thickness) {
+            letters.addRect(line.start.x(), line.start.y() + below, width, thickness);
+        });
+    beginMark(false);
+    sayClip();
+    showOnGround(letters, line.style.color, line.style.transparency);
+}
+
+void PageDevice::writeLastTexts() {
+    for (const LastText& last : std::exchange(m_waitingTexts, {})) {
+        CVSavedState saved(*this);
+        m_places.clip(last.clip);
+        m_states.back().owesClip = true;
+        transform(last.transform);
+        m_element = last.element;
+        writeLine(last.text, {last.font, {last.x, last.baseline}, last.style});
+    }
 }
 
 // Most lines need nothing but the codes of their letters, and no clip cuts them.
@@ -98,12 +146,14 @@ bool PageDevice::showPlainLetters(std::u16string_view text, const Line& line) {
     return true;
 }
 
-// Small letters count, and not what reaches above and below them.
-void PageDevice::noteReach(std::u16string_view text, const Line& line) {
+// The room of small letters, without what reaches above and below them.
+QRectF PageDevice::smallLetters(std::u16string_view text, const Line& line) const {
     const double height = line.font.metrics().ascent / 2.;
-    const QRectF letters(line.start.x(), line.start.y() - height, line.glyphs().width(text, line.style.isRightToLeft),
-                         height);
-    const QRectF seen = m_places.transform().mapRect(letters) & m_places.clipOnPage();
+    return {line.start.x(), line.start.y() - height, line.glyphs().width(text, line.style.isRightToLeft), height};
+}
+
+void PageDevice::noteReach(std::u16string_view text, const Line& line) {
+    const QRectF seen = onPage(smallLetters(text, line));
     m_resources.losesText = !seen.isEmpty() && !m_resources.reached.contains(seen);
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/desktop/application.h"
 #include "platform/draw/qt_shapes.h"
+#include "platform/draw/recording.h"
 #include "platform/locale.h"
 #include "platform/pdf/facts.h"
 #include "platform/pdf/page_device.h"
@@ -38,6 +39,8 @@ struct CVPdfFile::Document {
 
     bool hasStructure() const { return options.archive && options.archive->conformance == 'A'; }
     int parentOfNextPage();
+    CVDevice* beginPage(std::set<int> lastTexts = {});
+    void drawRecordedPage();
     void writePage();
     bool finish();
 
@@ -54,7 +57,20 @@ struct CVPdfFile::Document {
     std::vector<int> pages;
     std::vector<int> pageGroups;             // of an old archive, which may hold no long list
     std::unique_ptr<cvpdf::PageDevice> page; // that is drawn on
+    CVRecorder recorder{metrics};            // of an old archive's pages, which may be drawn twice
 };
+
+CVDevice* CVPdfFile::Document::beginPage(std::set<int> lastTexts) {
+    page = std::make_unique<cvpdf::PageDevice>(metrics, QSizeF(width, height), resources, std::move(lastTexts));
+    return page.get();
+}
+
+void CVPdfFile::Document::drawRecordedPage() {
+    const CVRecording recording = recorder.take();
+    recording.replay(*page);
+    if (const std::set<int> veiled = page->veiledTexts(); !veiled.empty())
+        recording.replay(*beginPage(veiled));
+}
 
 int CVPdfFile::Document::parentOfNextPage() {
     if (!isOldArchive)
@@ -124,14 +140,18 @@ const CVDeviceMetrics& CVPdfFile::metrics() const {
 CVDevice* CVPdfFile::beginSheet() {
     if (!m_document->objects.isSound())
         return nullptr;
-    m_document->page = std::make_unique<cvpdf::PageDevice>(
-        m_document->metrics, QSizeF(m_document->width, m_document->height), m_document->resources);
-    return m_document->page.get();
+    CVDevice* const page = m_document->beginPage();
+    if (!m_document->isOldArchive)
+        return page;
+    m_document->recorder.clear();
+    return &m_document->recorder;
 }
 
 bool CVPdfFile::endSheet() {
     if (!m_document->page)
         return false;
+    if (m_document->isOldArchive)
+        m_document->drawRecordedPage();
     m_document->writePage();
     return m_document->objects.isSound() && !refusedCharacter() && !lacksFonts();
 }

@@ -1,10 +1,13 @@
 #include "platform/pdf/pictures.h"
 
 #include "platform/draw/painter_device.h"
+#include "platform/draw/qt_shapes.h"
 
 #include <QBuffer>
 #include <QGlyphRun>
 #include <QPainter>
+
+#include <span>
 
 namespace cvpdf {
 namespace {
@@ -27,18 +30,23 @@ std::string linesOf(const QImage& image, int bytesPerPixel) {
 
 std::string entriesOf(QSize size) {
     return "/Type /XObject /Subtype /Image /Width " + std::to_string(size.width()) + " /Height " +
-           std::to_string(size.height()) + " /BitsPerComponent 8";
+           std::to_string(size.height());
 }
 
 std::string colorSpace(bool isGray) {
-    return isGray ? " /ColorSpace /DeviceGray" : " /ColorSpace /DeviceRGB";
+    return isGray ? " /BitsPerComponent 8 /ColorSpace /DeviceGray" : " /BitsPerComponent 8 /ColorSpace /DeviceRGB";
 }
 
-QImage onWhite(const QImage& image) {
-    QImage ground(image.size(), QImage::Format_RGB32);
-    ground.fill(Qt::white);
-    QPainter(&ground).drawImage(0, 0, image);
-    return ground;
+QImage mix(const QImage& image, const MixedColor& mixed) {
+    QImage result(image.size(), QImage::Format_RGB32);
+    result.fill(mixed.isAbove ? Qt::white : cvToQt(mixed.color));
+    QPainter painter(&result);
+    painter.setOpacity(mixed.isAbove ? 1 : 1 - mixed.transparency / 100.0);
+    painter.drawImage(0, 0, image);
+    painter.setOpacity(1);
+    if (mixed.isAbove)
+        painter.fillRect(result.rect(), cvToQt(mixed.color, mixed.transparency));
+    return result;
 }
 
 std::string inJpeg(const QImage& image) {
@@ -62,17 +70,19 @@ public:
 };
 } // namespace
 
-std::string Pictures::add(const CVPicture& picture, QSizeF inches) {
+std::string Pictures::add(const CVPicture& picture, QSizeF inches, const MixedColor& mixed) {
     const QSize size = picture.sizeOnPaper(inches);
     const bool isWhole = size == QSize(picture.size().width, picture.size().height);
-    std::string& name = m_byKey[{picture.key(), size.width()}];
+    std::string& name = m_byKey[{picture.key(), size.width(), mixed}];
     if (!name.empty())
         return name;
-    if (isWhole && m_isColor && !picture.photograph().empty())
+    if (isWhole && m_isColor && mixed == MixedColor() && !picture.photograph().empty())
         return name = store(writePhotograph(entriesOf(size), picture.isGrayPhotograph(), picture.photograph()));
     QImage shown = picture.qt(size);
     if (!picture.isPhotograph())
-        return name = storeDrawing(shown);
+        return name = storeDrawing(shown, mixed);
+    if (mixed != MixedColor())
+        shown = mix(shown, mixed);
     if (!m_isColor)
         shown.convertTo(QImage::Format_Grayscale8);
     return name = store(
@@ -80,12 +90,16 @@ std::string Pictures::add(const CVPicture& picture, QSizeF inches) {
 }
 
 std::string Pictures::add(const QImage& image) {
-    std::string& name = m_byKey[{image.cacheKey(), image.width()}];
+    std::string& name = m_byKey[{image.cacheKey(), image.width(), MixedColor()}];
     return name.empty() ? name = storeDrawing(image) : name;
 }
 
-std::string Pictures::storeDrawing(const QImage& image) {
-    return store(write(m_isOpaque && image.hasAlphaChannel() ? onWhite(image) : image));
+std::string Pictures::storeDrawing(const QImage& image, const MixedColor& mixed) {
+    std::string entries = entriesOf(image.size());
+    if (image.hasAlphaChannel())
+        entries += (m_isOpaque ? " /Mask " : " /SMask ") + reference(writeMask(image));
+    const bool isMixed = mixed != MixedColor() || (m_isOpaque && image.hasAlphaChannel());
+    return store(write(isMixed ? mix(image, mixed) : image, entries));
 }
 
 std::string Pictures::store(int object) {
@@ -123,13 +137,30 @@ std::string Pictures::add(const QRawFont& font, quint32 glyph) {
     return name = add(image);
 }
 
-int Pictures::write(const QImage& image) {
-    std::string entries = entriesOf(image.size());
-    if (image.hasAlphaChannel()) {
-        const int mask = m_objects.addStream(entries + " /ColorSpace /DeviceGray",
-                                             linesOf(image.convertToFormat(QImage::Format_Alpha8), 1));
-        entries += " /SMask " + reference(mask);
-    }
+QImage Pictures::outlineOf(const QImage& image) {
+    constexpr uchar kFaintest = 12; // of 255
+    QImage alpha = image.convertToFormat(QImage::Format_Alpha8);
+    for (int y = 0; y < alpha.height(); ++y)
+        for (uchar& point : std::span(alpha.scanLine(y), std::size_t(alpha.width())))
+            point = point < kFaintest ? 0 : 255;
+    return alpha;
+}
+
+int Pictures::writeMask(const QImage& image) {
+    if (!m_isOpaque)
+        return m_objects.addStream(entriesOf(image.size()) + colorSpace(true),
+                                   linesOf(image.convertToFormat(QImage::Format_Alpha8), 1));
+    const QImage outline = outlineOf(image);
+    const std::size_t bytes = std::size_t(image.width() + 7) / 8;
+    std::string hidden(bytes * std::size_t(image.height()), '\0');
+    for (int y = 0; y < image.height(); ++y)
+        for (int x = 0; x < image.width(); ++x)
+            if (outline.constScanLine(y)[x] == 0)
+                hidden[std::size_t(y) * bytes + std::size_t(x / 8)] |= char(0x80 >> x % 8);
+    return m_objects.addStream(entriesOf(image.size()) + " /BitsPerComponent 1 /ImageMask true", hidden);
+}
+
+int Pictures::write(const QImage& image, std::string entries) {
     const bool isGray = !m_isColor || image.isGrayscale();
     const QImage plain = image.convertToFormat(isGray ? QImage::Format_Grayscale8 : QImage::Format_RGB888);
     if (!m_keepsExact && image.width() * image.height() > kSmallPicture)

@@ -66,6 +66,45 @@ TEST(PdfFile, LooksLikeThePicture) {
     std::filesystem::remove(path);
 }
 
+// Old archives know no transparency. What is seen through looks there as everywhere, and the texts below it are whole.
+TEST(PdfFile, HidesNothingUnderWhatIsSeenThrough) {
+    const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_veils";
+    const CVFont letters({.face = u"Liberation Sans", .height = -14}),
+        mark({.face = u"Liberation Sans", .height = -60});
+    CVPictureDevice stamp = CVPictureDevice::withoutGround({80, 30}, 1), code({30, 30});
+    stamp.fillRect({0, 0, 80, 30}, cvRgb(255, 0, 0), 50);
+    for (int i = 0; i < 30; i += 6)
+        code.fillRect({i, 0, i + 3, 30}, kBlack);
+    CVPdfOptions options;
+    options.page = {300, 200};
+    std::vector<CVPicture> pages;
+    for (const bool isArchive : {false, true}) {
+        options.archive = isArchive ? std::optional(CVPdfArchive{}) : std::nullopt;
+        CVPdfFile file(path.u16string(), options);
+        CVDevice& page = *file.beginSheet();
+        for (int row = 0; row < 8; ++row) {
+            const CVColor ground = row % 3 == 0 ? cvRgb(0, 0, 120) : row % 3 == 1 ? cvRgb(255, 230, 120) : kWhite;
+            page.fillRect({0, row * 25, 300, row * 25 + 25}, ground);
+            ShrDrawText(page, u"2,044.05 and 1,374.02", {10, row * 25 + 3, 290, row * 25 + 25}, letters, {},
+                        row % 3 == 0 ? kWhite : kBlack);
+        }
+        page.drawPicture(code.picture(), CVPoint{180, 60});
+        page.drawPicture(code.picture(), CVPoint{70, 130});
+        ShrDrawText(page, u"COPY", {40, 50, 300, 150}, mark, {}, cvRgb(255, 0, 0), 60);
+        page.drawPicture(stamp.picture(), CVPoint{10, 140});
+        page.fillRect({100, 0, 130, 200}, cvRgb(0, 160, 0), 70);
+        file.endSheet();
+        ASSERT_TRUE(file.finish());
+        EXPECT_EQ(outputOf("pdftotext -layout " + path.string() + " - | grep -c '2,044.05 and 1,374.02'"), "8\n");
+        outputOf("pdftoppm -r 96 -png -singlefile " + path.string() + " " + path.string());
+        pages.push_back(CVPicture::load(path.u16string() + u".png"));
+        EXPECT_EQ(outputOf("qpdf --qdf " + path.string() + " - | grep -aE '/(SMask|ca|CA|Group) '").empty(), isArchive);
+        std::filesystem::remove(path.string() + ".png");
+    }
+    EXPECT_LT(cvPictureDifference(pages[1], pages[0], 60), 0.02);
+    std::filesystem::remove(path);
+}
+
 // What is pale covers nothing, and what is small can be read.
 TEST(PdfFile, HasDarkLettersInBlackWithoutColours) {
     const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_grey";
@@ -109,6 +148,27 @@ TEST(PdfFile, HoldsPhotographsAsFineAsThePaperNeeds) {
               "600 400 jpeg\n1200 800 jpeg\n2400 1600 jpeg\n");
     std::filesystem::remove(path);
     std::filesystem::remove(photograph);
+}
+
+// A report reads its pictures again when it has more of them than it remembers.
+TEST(PdfFile, HoldsAPictureOnceHoweverOftenItIsRead) {
+    const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_again.pdf";
+    CVPictureDevice drawn({40, 40});
+    drawn.fillRect({10, 10, 30, 30}, kBlack);
+    const std::vector<std::byte> bytes = drawn.picture().png();
+    CVPdfFile file(path.u16string(), {});
+    CVDevice& page = *file.beginSheet();
+    for (int time = 0; time < 600; ++time) {
+        page.drawPicture(CVPicture::load(bytes), CVPoint{0, 0});
+        page.drawPicture(CVPicture::load(bytes).withTransparentColor(kBlack), CVPoint{0, 50});
+        drawn.fillRect({0, 0, 1, 1}, CVColor(time)); // others come between
+        EXPECT_TRUE(CVPicture::load(drawn.picture().png()));
+    }
+    file.endSheet();
+    ASSERT_TRUE(file.finish());
+    EXPECT_EQ(outputOf("pdfimages -list " + path.string() + " | awk 'NR > 2 {print $3, $11}' | sort -u | wc -l"),
+              "3\n");
+    std::filesystem::remove(path);
 }
 
 TEST(PdfFile, HoldsTextOfEveryDirection) {

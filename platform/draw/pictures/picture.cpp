@@ -6,12 +6,14 @@
 #include "platform/process/guarded_program.h"
 
 #include <QBuffer>
+#include <QCryptographicHash>
 #include <QDataStream>
 #include <QDateTime>
 #include <QFileInfo>
 #include <QImage>
 #include <QImageReader>
 #include <QPainter>
+#include <QtEndian>
 
 #include <cmath>
 #include <cstdlib>
@@ -26,14 +28,13 @@ struct CVPicture::Data {
     };
     using Frames = std::vector<Frame>;
 
-    Data() = default;
-    explicit Data(Frames all)
-        : size(all.front().image.size()), key(all.front().image.cacheKey()), count(all.size()), drawn(std::move(all)) {}
+    explicit Data(qint64 key) : key(key) {}
+    Data(qint64 key, Frames all) : size(all.front().image.size()), key(key), count(all.size()), drawn(std::move(all)) {}
     Frames frames(QSize least) const; // no smaller than this
     Frames frames() const { return frames(size); }
 
     QSize size;
-    qint64 key = QImage(1, 1, QImage::Format_Mono).cacheKey(); // which no other picture has
+    const qint64 key; // which no other picture has: one that is read again has the same one
     std::size_t count = 1;
     Frames drawn; // empty when they are read from the file
     QByteArray file;
@@ -54,7 +55,7 @@ using Frame = CVPicture::Data::Frame;
 using Frames = CVPicture::Data::Frames;
 
 constexpr qint64 kAnimationPixels = 64'000'000; // of all frames together; the rest of a longer film is left out
-constexpr std::size_t kRememberedFiles = 64;
+constexpr std::size_t kRememberedPictures = 512;
 constexpr qint64 kLargestFile = 256 * 1024 * 1024;
 constexpr qint64 kRememberedBytes = 128 * 1024 * 1024, kRememberedPoints = 64 * 1024 * 1024;
 constexpr qint64 kSmallPicture = 256 * 1024;
@@ -62,6 +63,16 @@ const QString kSignature = QStringLiteral("Software"), kMaker = QStringLiteral("
 
 QString toQt(std::u16string_view text) {
     return QStringView(text).toString();
+}
+
+qint64 keyOf(QByteArrayView content) {
+    const QByteArray hash = QCryptographicHash::hash(content, QCryptographicHash::Blake2b_160);
+    return qFromLittleEndian<qint64>(hash.constData());
+}
+
+// Of what is made of a picture, in the same way each time.
+qint64 keyOf(qint64 picture, std::string_view made, qint64 from) {
+    return keyOf(QByteArray::number(picture) + made.data() + QByteArray::number(from));
 }
 
 int byteAt(const QByteArray& content, qsizetype at) {
@@ -244,7 +255,7 @@ ReadPoints& readPoints() {
     return thePoints;
 }
 
-std::shared_ptr<const CVPicture::Data> read(QByteArray content) {
+std::shared_ptr<const CVPicture::Data> read(QByteArray content, qint64 key) {
     constexpr int kLargePhotograph = 1'000'000, kFirstLook = 8; // a part of each side that is quick to read
     cvEnsureApplication();
     admitPhotographs();
@@ -252,7 +263,7 @@ std::shared_ptr<const CVPicture::Data> read(QByteArray content) {
     QImageReader reader(&buffer);
     const QSize size = reader.size(), onSheet = cvSizeOnSheet(size);
     const PhotographHead head(content);
-    auto data = std::make_shared<CVPicture::Data>();
+    auto data = std::make_shared<CVPicture::Data>(key);
     data->isPhotograph = reader.format() == "jpeg" && isReadHere("jpeg", size, content);
     data->isTurned = reader.transformation().testFlag(QImageIOHandler::TransformationRotate90);
     data->isPlain = data->isPhotograph && reader.transformation() == QImageIOHandler::TransformationNone &&
@@ -274,35 +285,57 @@ std::shared_ptr<const CVPicture::Data> read(QByteArray content) {
     return data;
 }
 
-// Reports draw the same few files on every row. Drawing the very same picture again also keeps PDF files small.
-class FileCache {
+// Reports draw the same few pictures on every row, from files or out of the database.
+class ReadPictures {
 public:
     std::shared_ptr<const CVPicture::Data> load(std::u16string_view file) {
         const QFileInfo info(toQt(file));
-        const QDateTime changed = info.lastModified();
-        {
-            std::lock_guard lock(m_mutex);
-            for (auto at = m_entries.begin(); at != m_entries.end(); ++at) {
-                if (at->file != file || at->changed != changed || at->size != info.size())
-                    continue;
-                m_entries.splice(m_entries.begin(), m_entries, at);
-                return at->data;
-            }
-        }
+        const Source source{std::u16string(file), info.lastModified(), info.size()};
+        if (const auto known = find([&](const Entry& entry) { return entry.source == source; }))
+            return known;
         QFile content(info.filePath());
         if (!info.isFile() || info.size() > kLargestFile || !content.open(QIODevice::ReadOnly))
             return nullptr;
-        const auto shared = read(content.read(info.size()));
-        if (!shared)
-            return nullptr;
-        std::lock_guard lock(m_mutex);
-        m_entries.push_front({std::u16string(file), changed, info.size(), shared});
-        while (m_entries.size() > 1 && (m_entries.size() > kRememberedFiles || memory() > kRememberedBytes))
-            m_entries.pop_back();
-        return shared;
+        return load(content.read(info.size()), source);
     }
 
+    std::shared_ptr<const CVPicture::Data> load(const QByteArray& content) { return load(content, {}); }
+
 private:
+    struct Source {
+        std::u16string file;
+        QDateTime changed;
+        qint64 size = 0;
+        bool operator==(const Source&) const = default;
+    };
+    struct Entry {
+        std::shared_ptr<const CVPicture::Data> data;
+        Source source; // the file that it was read from last
+    };
+
+    std::shared_ptr<const CVPicture::Data> load(const QByteArray& content, const Source& source) {
+        const qint64 key = keyOf(content);
+        auto data = find([&](const Entry& entry) { return entry.data->key == key; });
+        if (!data && !(data = read(content, key)))
+            return nullptr;
+        std::lock_guard lock(m_mutex);
+        std::erase_if(m_entries, [&](const Entry& entry) { return entry.data->key == key; });
+        m_entries.push_front({data, source});
+        while (m_entries.size() > 1 && (m_entries.size() > kRememberedPictures || memory() > kRememberedBytes))
+            m_entries.pop_back();
+        return data;
+    }
+
+    template <typename IsMeant>
+    std::shared_ptr<const CVPicture::Data> find(IsMeant isMeant) {
+        std::lock_guard lock(m_mutex);
+        const auto known = std::ranges::find_if(m_entries, isMeant);
+        if (known == m_entries.end())
+            return nullptr;
+        m_entries.splice(m_entries.begin(), m_entries, known);
+        return known->data;
+    }
+
     qint64 memory() const {
         qint64 bytes = 0;
         for (const Entry& entry : m_entries)
@@ -310,15 +343,14 @@ private:
         return bytes;
     }
 
-    struct Entry {
-        std::u16string file;
-        QDateTime changed;
-        qint64 size;
-        std::shared_ptr<const CVPicture::Data> data;
-    };
     std::mutex m_mutex;
     std::list<Entry> m_entries; // the last used first
 };
+
+ReadPictures& readPictures() {
+    static ReadPictures thePictures;
+    return thePictures;
+}
 } // namespace
 
 CVPicture::Data::Frames CVPicture::Data::frames(QSize least) const {
@@ -338,14 +370,13 @@ CVPicture::Data::Frames CVPicture::Data::frames(QSize least) const {
 
 CVPicture::CVPicture(const QImage& image) {
     if (!image.isNull())
-        m_data = std::make_shared<const Data>(Data::Frames{{image, 0}});
+        m_data = std::make_shared<const Data>(image.cacheKey(), Data::Frames{{image, 0}});
 }
 
 CVPicture CVPicture::load(std::u16string_view file) {
-    static FileCache files;
     CVPicture picture;
     if (!file.empty())
-        picture.m_data = files.load(file);
+        picture.m_data = readPictures().load(file);
     return picture;
 }
 
@@ -353,7 +384,7 @@ CVPicture CVPicture::load(std::span<const std::byte> bytes) {
     QByteArray content(bytes.size(), Qt::Uninitialized);
     std::ranges::copy(std::as_bytes(bytes), std::as_writable_bytes(std::span(content.data(), bytes.size())).begin());
     CVPicture picture;
-    picture.m_data = read(std::move(content));
+    picture.m_data = readPictures().load(content);
     return picture;
 }
 
@@ -396,6 +427,10 @@ std::int64_t CVPicture::key() const {
     return m_data ? m_data->key : 0;
 }
 
+bool CVPicture::hasTransparency() const {
+    return m_data && !m_data->isPhotograph && qt().hasAlphaChannel();
+}
+
 bool CVPicture::isPhotograph() const {
     return m_data && m_data->isPhotograph;
 }
@@ -421,16 +456,16 @@ CVColor CVPicture::pixel(CVPoint at) const {
     return cvRgb(qRed(color), qGreen(color), qBlue(color));
 }
 
-CVPicture CVPicture::withPixels(std::function<QRgb(QRgb)> change) const {
+CVPicture CVPicture::withPixels(std::function<QRgb(QRgb)> change, std::int64_t key) const {
     if (!m_data)
         return {};
     std::shared_ptr<Data> changed;
     if (!m_data->drawn.empty()) {
         Data::Frames frames = m_data->drawn;
         changePoints(frames, change);
-        changed = std::make_shared<Data>(std::move(frames));
+        changed = std::make_shared<Data>(key, std::move(frames));
     } else {
-        changed = std::make_shared<Data>();
+        changed = std::make_shared<Data>(key);
         changed->size = m_data->size;
         changed->count = m_data->count;
         changed->file = m_data->file;
@@ -445,7 +480,8 @@ CVPicture CVPicture::withPixels(std::function<QRgb(QRgb)> change) const {
 
 CVPicture CVPicture::withTransparentColor(CVColor color) const {
     const QRgb ground = qRgb(cvRed(color), cvGreen(color), cvBlue(color));
-    return withPixels([ground](QRgb pixel) { return pixel == ground ? qRgba(0, 0, 0, 0) : pixel; });
+    return withPixels([ground](QRgb pixel) { return pixel == ground ? qRgba(0, 0, 0, 0) : pixel; },
+                      keyOf(key(), "without", ground));
 }
 
 CVPicture CVPicture::scaled(CVSize size) const {
@@ -465,10 +501,12 @@ CVPicture CVPicture::repeated(CVSize copies) const {
 }
 
 CVPicture CVPicture::grayed() const {
-    return withPixels([](QRgb pixel) {
-        const int gray = (qGray(pixel) + 255) / 2;
-        return qRgba(gray, gray, gray, qAlpha(pixel));
-    });
+    return withPixels(
+        [](QRgb pixel) {
+            const int gray = (qGray(pixel) + 255) / 2;
+            return qRgba(gray, gray, gray, qAlpha(pixel));
+        },
+        keyOf(key(), "grayed", 0));
 }
 
 int CVPicture::frameCount() const {
@@ -477,7 +515,11 @@ int CVPicture::frameCount() const {
 
 CVPicture CVPicture::frame(int index) const {
     const Frames frames = index >= 0 && index < frameCount() ? m_data->frames() : Frames();
-    return std::size_t(index) < frames.size() ? CVPicture(frames[std::size_t(index)].image) : CVPicture();
+    CVPicture picture;
+    if (std::size_t(index) < frames.size())
+        picture.m_data = std::make_shared<const Data>(keyOf(key(), "frame", index),
+                                                      Data::Frames{{frames[std::size_t(index)].image, 0}});
+    return picture;
 }
 
 int CVPicture::frameDelay(int index) const {

@@ -49,15 +49,16 @@ public:
     QSize sizeOnPaper(QSizeF inches) const;
     // Keeps them at hand, unless it is a photograph, which is quick to read. Gives the bytes that this costs.
     std::int64_t hold(QSizeF inches) const;
-    std::int64_t key() const;  // two pictures with the same one are the same
-    bool isPhotograph() const; // packed so that it has lost something already
+    std::int64_t key() const;     // two pictures with the same one are the same; one that is read again keeps it
+    bool hasTransparency() const; // the ground may show through
+    bool isPhotograph() const;    // packed so that it has lost something already
     // The file as it was, when it is a photograph that PDF files can hold as it stands; else empty.
     std::string_view photograph() const;
     bool isGrayPhotograph() const;
     struct Data;
 
 private:
-    CVPicture withPixels(std::function<unsigned(unsigned)> change) const; // of all frames
+    CVPicture withPixels(std::function<unsigned(unsigned)> change, std::int64_t key) const; // of all frames
     std::vector<std::byte> inFormat(const char* format) const;
 
     std::shared_ptr<const Data> m_data;
