@@ -37,8 +37,10 @@ RFPageRanges::RFPageRanges(std::u16string_view text, Include include) : m_includ
 }
 
 bool RFPageRanges::contains(int page) const {
-    if ((m_include == Include::even && page % 2 != 0) || (m_include == Include::odd && page % 2 == 0))
-        return false;
-    return m_ranges.empty() ||
+    return (m_ranges.empty() && m_isSound) ||
            std::ranges::any_of(m_ranges, [page](const Range& range) { return range.from <= page && page <= range.to; });
+}
+
+bool RFPageRanges::includes(int numberOnPage) const {
+    return m_include == Include::all || (m_include == Include::even) == (numberOnPage % 2 == 0);
 }

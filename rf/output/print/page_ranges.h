@@ -1,4 +1,5 @@
-// Which pages of a report are printed: "1-3,5", and of those all, the even or the odd ones.
+// Which pages of a report are printed: "1-3,5", and of those all, the even or the odd ones by the number that they
+// bear.
 #pragma once
 
 #include <string_view>
@@ -8,11 +9,12 @@ class RFPageRanges {
 public:
     enum class Include { all = 0, even = 1, odd = 2 };
 
-    // An empty text means every page. After an error the ranges before it count.
+    // An empty text means every page. After an error the ranges before it count, and there may be none.
     RFPageRanges(std::u16string_view text, Include include);
 
     bool isSound() const { return m_isSound; }
     bool contains(int page) const;
+    bool includes(int numberOnPage) const;
 
 private:
     struct Range {

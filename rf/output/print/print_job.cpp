@@ -48,8 +48,8 @@ private:
 void warnOfPageRange(const std::u16string& range) {
     if (!RFPageRanges(range, RFPageRanges::Include::all).isSound())
         ShrLog(ShrLogSeverity::warning, u"The page range \"" + range +
-                                            u"\" is no list like \"1-3,5\". Only the pages before the error count; "
-                                            u"when there are none, all are printed.");
+                                            u"\" is no list like \"1-3,5\". Only the pages before the error are "
+                                            u"printed.");
 }
 
 struct SheetInterrupted {};
@@ -127,6 +127,8 @@ std::vector<RFPrintJob::Page> RFPrintJob::findPages() const {
     }
     for (; sheet < count; ++sheet)
         pages.push_back({sheet, 1});
+    for (std::size_t i = 1; i < pages.size(); ++i)
+        pages[i].number = m_sheets.startsCount(pages[i].firstSheet) ? 1 : pages[i - 1].number + 1;
     return pages;
 }
 
@@ -151,9 +153,11 @@ void RFPrintJob::printNumber(int number, int copy, const std::vector<Page>& page
     const Page& page = pages[std::size_t(number - 1)];
     if (page.firstSheet >= m_sheets.countDown()) // the host may have deleted rows
         return;
-    m_needsPaper |= m_sheets.startsCount(page.firstSheet);
-    if (!ranges.contains(number))
+    m_needsPaper |= page.number == 1;
+    if (!ranges.contains(number) || !ranges.includes(page.number))
         return;
+    if (print.pageRangeInclude == int(RFPageRanges::Include::even))
+        leaveBacksEmpty(number, copy, pages);
     m_instance.view.pageNumber = number;
     m_sheets.turnTo(page.firstSheet, 0);
     if (report.FireEvent(RFEventCode::printPage, {number, copy}) != 0)
@@ -163,6 +167,19 @@ void RFPrintJob::printNumber(int number, int copy, const std::vector<Page>& page
         m_instance.stopIfEnded();
     }
     printPage(page);
+}
+
+// Somebody has printed the odd pages and turned the paper: sheets that have nothing on their back pass through as well.
+void RFPrintJob::leaveBacksEmpty(int number, int copy, const std::vector<Page>& pages) {
+    const RFPageRanges ranges(m_instance.report->settings.print.pageRange, RFPageRanges::Include::all);
+    const auto isBack = [&](int page) { return pages[std::size_t(page - 1)].number % 2 == 0; };
+    int empty = ranges.contains(number - 1) ? -1 : 0;
+    for (int page = number - 1; page > 0 && !(isBack(page) && ranges.contains(page)); --page)
+        empty += !isBack(page) && ranges.contains(page);
+    if (!m_options.isCollated && !m_options.targetMakesCopies) // all copies of a sheet follow each other
+        empty *= copy == 1 ? m_options.copies : 0;
+    for (; empty > 0 && !m_isCancelled; --empty)
+        m_isCancelled = !m_target.beginSheet() || !m_target.endSheet();
 }
 
 void RFPrintJob::printPage(const Page& page) {

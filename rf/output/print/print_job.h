@@ -38,12 +38,14 @@ private:
     struct Page {
         int firstSheet = 0;
         int sheets = 1;
+        int number = 1; // that it bears: counted anew for each reader
     };
 
     void printAll();
     std::vector<Page> findPages() const;
     void printCopies(const std::vector<Page>& pages);
     void printNumber(int number, int copy, const std::vector<Page>& pages);
+    void leaveBacksEmpty(int number, int copy, const std::vector<Page>& pages);
     void printPage(const Page& page);
     void printSheet(int down, int across);
     bool paintSheet(int down, int across, bool mayBeInterrupted);

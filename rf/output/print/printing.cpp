@@ -39,8 +39,9 @@ int rowBeforeTheUser(const RFInstance& instance) {
 }
 
 // The first and the last, from 1: those that are counted together, as of a letter or an invoice. When all are, it is
-// the one page with the row, or none of a letter.
-std::pair<int, int> pagesAround(int row, const RFInstance& instance, const RFSheets& sheets, int all) {
+// those with the rows that are seen, or none of a letter.
+std::pair<int, int> pagesBeforeTheUser(int row, std::pair<int, int> seen, const RFInstance& instance,
+                                       const RFSheets& sheets, int all) {
     const int sheet = sheets.sheetOfRow(row);
     int first = sheet, end = sheet + 1;
     while (first > 0 && !sheets.startsCount(first))
@@ -49,7 +50,9 @@ std::pair<int, int> pagesAround(int row, const RFInstance& instance, const RFShe
         ++end;
     if (end - first < all)
         return {first + 1, end};
-    return instance.presentation == RFPresentation::richText ? std::pair(0, 0) : std::pair(sheet + 1, sheet + 1);
+    return instance.presentation == RFPresentation::richText
+               ? std::pair(0, 0)
+               : std::pair(sheets.sheetOfRow(seen.first) + 1, sheets.sheetOfRow(seen.second) + 1);
 }
 
 // None when the user ends the counting, or the host the report.
@@ -58,11 +61,12 @@ CVPageCount countPages(RFInstance& instance, const CVPrinterSettings& settings) 
         return {};
     try {
         const int row = rowBeforeTheUser(instance);
+        const std::pair seen(instance.view.firstRow, instance.view.lastRow);
         RFPrintingState state(instance, cvPrinterMetrics(settings));
         const RFSheets sheets(instance);
         CVPageCount count{sheets.countDown()};
         if (count.all > 1)
-            std::tie(count.from, count.to) = pagesAround(row, instance, sheets, count.all);
+            std::tie(count.from, count.to) = pagesBeforeTheUser(row, seen, instance, sheets, count.all);
         state.restore();
         return count;
     } catch (const RFGivenUp&) {

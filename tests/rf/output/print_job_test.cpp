@@ -100,6 +100,7 @@ TEST_F(PrintJob, PrintsTheChosenPages) {
         {"print.page.range=\"3,1\"", "1:0-4 3:10-11"},
         {"print.page.range=\"3-1\"", ""},
         {"print.page.range=\"2,,3\"", "2:5-9"},
+        {"print.page.range=\"first\"", ""},
         {"print.page.rangeinclude=1", "2:5-9"},
         {"print.page.rangeinclude=2", "1:0-4 3:10-11"},
     };
