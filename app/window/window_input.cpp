@@ -33,6 +33,7 @@ bool leavePreview(RFWindow window) {
     if (!isPreviewed(window))
         return false;
     modify(window, "rowframe.print.preview=no");
+    showAs(window, Medium::window);
     if (!zoomBeforePreview.empty())
         zoomTo(window, zoomBeforePreview);
     return true;
@@ -73,6 +74,8 @@ WindowInput& windowInput() {
 }
 
 void showAs(RFWindow window, Medium medium) {
+    if (medium == Medium::window && isPreviewed(window))
+        medium = Medium::paper;
     constexpr char kRowCount[] = "if(describe(~'rowframe.querymode~') = ~'yes~', ~'~', "
                                  "string(rowcount()) + if(rowcount() = 1, ~' row~', ~' rows~'))";
     const std::string text = medium != Medium::window ? "today()" : kRowCount;
@@ -171,9 +174,10 @@ bool takeButton(RFWindow window, const RFObjectInfo& button) {
         return saveAs(window), true;
     if (action == kPrint)
         return print(window, RFM_PRINT), true;
-    if (action == kPreview && !isPreviewed(window)) { // the report goes there
-        zoomBeforePreview = answerTo(window, "rowframe.zoom");
-        zoomTo(window, windowInput().zoom);
-    }
+    if (action != kPreview || leavePreview(window))
+        return action == kPreview;
+    zoomBeforePreview = answerTo(window, "rowframe.zoom"); // the report goes there
+    zoomTo(window, windowInput().zoom);
+    showAs(window, Medium::paper);
     return false;
 }
