@@ -90,8 +90,9 @@ private:
     void add(std::initializer_list<double> numbers, std::string_view operation);
     void addPath(const QPainterPath& path);
     void transform(const QTransform& transform);
-    QSizeF inches(QSizeF size) const; // of what is drawn in this size now
-    QRectF seen() const;              // the clip, in the present coordinates
+    QSizeF inches(QSizeF size) const;         // of what is drawn in this size now
+    QRectF onPage(const QRectF& place) const; // what is seen of it there
+    QRectF seen() const;                      // the clip, in the present coordinates
     void sayClip();
     void setFill(CVColor color, int transparency = 0);
     void setStroke(CVColor color, int transparency = 0);
@@ -101,7 +102,6 @@ private:
 
     // page_ground.cpp
     Ground::Area areaOf(const QPainterPath& path, CVColor color) const;
-    QRectF onPage(const QRectF& place) const;
     void clipTo(const Ground::Area& area);
     void showThrough(const QPainterPath& path, CVColor color, int transparency);
     void showOnGround(const QPainterPath& path, CVColor color, int transparency);

@@ -170,6 +170,11 @@ TEST_F(Queues, GiveEachReaderPaperOfTheirOwn) {
         {"print.page.range=\"2,4-5\") detail(height=15000", line + invoices + "resetpagecount=yes)",
          "Ann3 - Cid1 Cid2"},
         {letters, line, "Ann1 - Ann3 - Bob1 - Cid1 - Cid2"},
+        // Odd pages, then even ones on the back of the same sheets
+        {"print.duplex=1 print.page.rangeinclude=2) detail(height=15000", line + invoices + "resetpagecount=yes)",
+         "Ann1 Bob1 Cid1"},
+        {"print.duplex=1 print.page.rangeinclude=1) detail(height=15000", line + invoices + "resetpagecount=yes)",
+         "Ann3 - Cid2"},
     };
     for (const Case& test : cases) {
         const HostedReport report(
@@ -323,6 +328,21 @@ TEST_F(Queues, AreChosenInTheDialog) {
     EXPECT_THAT(job.options, HasSubstr("InputSlot=2Tray"));
     EXPECT_EQ(report.describe("print.paper.size"), "9");
     EXPECT_THAT(user.messages, testing::IsEmpty());
+}
+
+TEST_F(Queues, GetThePagesThatAreShown) {
+    using namespace printDialog;
+    for (const auto& [first, last, pages] : {std::tuple(0, 20, "p1"), {30, 60, "p1 p2"}, {50, 60, "p2"}}) {
+        ScriptedUser user;
+        Report report(on("Desk"));
+        report.instance->view.firstRow = first, report.instance->view.lastRow = last;
+        user.inNextDialog([&] {
+            user.click(isShown);
+            user.press("Return");
+        });
+        EXPECT_TRUE(report.report().Print({.asksUser = true}));
+        EXPECT_EQ(summaryOf(pagesOf(server.nextJob("Desk").pdf)), pages);
+    }
 }
 
 TEST_F(Queues, GetNothingOfPagesThatAReportLacks) {
