@@ -23,12 +23,13 @@ int resolved(int codePage) {
 // "J\u201drg" has a sign where only a letter, an apostrophe or a dash can stand: another code page is meant.
 ShrBrokenLetters oddLettersIn(std::u16string_view text, int codePage) {
     constexpr std::u16string_view kInsideWords = u"\u2019\u2013\u2014\u00AD\u00B7";
+    constexpr char16_t kFirstIdeograph = 0x2E80; // they have no blanks between words and signs
     ShrBrokenLetters odd{.codePage = codePage};
     for (size_t i = 0, line = 1; i < text.size(); ++i) {
         line += text[i] == u'\n';
         const bool isSign = text[i] >= 0x80 && !ShrIsAlphabetic(text[i]) && kInsideWords.find(text[i]) == text.npos;
-        const bool isInWord =
-            i > 0 && i + 1 < text.size() && ShrIsAlphabetic(text[i - 1]) && ShrIsAlphabetic(text[i + 1]);
+        const bool isInWord = i > 0 && i + 1 < text.size() && ShrIsAlphabetic(text[i - 1]) &&
+                              ShrIsAlphabetic(text[i + 1]) && std::max(text[i - 1], text[i + 1]) < kFirstIdeograph;
         if ((text[i] == kReplacement || (isSign && isInWord)) && odd.count++ == 0)
             odd.firstLine = int(line);
     }

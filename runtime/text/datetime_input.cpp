@@ -418,7 +418,11 @@ std::optional<RFDateTime> ShrZonedTimeParse(std::u16string_view text, const ShrR
     if (zone == text.npos)
         return std::nullopt;
     const std::optional<int> offset = offsetOf(text.substr(zone));
-    const auto there = ShrDateTimeParse(text.substr(0, zone), ShrDateTimeKind::dateTime, region);
+    std::u16string_view clock = ShrTrim(text.substr(0, zone));
+    for (const std::u16string_view name : kZonesOfGreenwich) // "GMT+0100"
+        if (clock.size() > name.size() && clock.ends_with(name))
+            clock.remove_suffix(name.size());
+    const auto there = ShrDateTimeParse(clock, ShrDateTimeKind::dateTime, region);
     if (!offset || !there || !there->hasDate() || !there->hasTime())
         return std::nullopt;
     if (isForDay && there->timeOnly() == RFDateTime::time(0, 0, 0))

@@ -45,11 +45,14 @@ Text textOfCode(std::u16string_view code) {
     return ShrEqualsIgnoringCase(code, kNullCode) ? Text() : Text(code);
 }
 
-// Programs write a binary fraction with more digits than it has: 99999.990000000005237 for 99999.99.
+// Programs write a binary fraction with more digits than it has: 99999.990000000005237 for 99999.99, and 0.059999999
+// for 0.06 where they count in half as many bits.
 bool isSameFraction(const RFDecimal& written, const RFDecimal& kept) {
-    constexpr int kDigitsOfFractions = 15;
-    return written.toDouble() == kept.toDouble() &&
-           std::ranges::count_if(kept.toText(), ShrIsDigit) <= kDigitsOfFractions;
+    constexpr int kDigitsOfFractions = 15, kDigitsOfShortOnes = 7;
+    const auto digits = std::ranges::count_if(kept.toText(), ShrIsDigit);
+    const double one = written.toDouble(), other = kept.toDouble();
+    return (one == other && digits <= kDigitsOfFractions) ||
+           (float(one) == float(other) && digits <= kDigitsOfShortOnes && written.scale() > kDigitsOfShortOnes);
 }
 
 bool isMidnight(const RFDateTime& moment) {
@@ -135,6 +138,10 @@ bool RFItemImport::takesAnyText(int column) const {
     return rfIsText(table().columns[size_t(column)].type) && !target.codes && !target.mustBeListed;
 }
 
+bool RFItemImport::isTooLong(int column, std::u16string_view text) const {
+    return rfIsText(table().columns[size_t(column)].type) && !convert(column, text);
+}
+
 void RFItemImport::beginRow() {
     rfTableAppendInitialRow(table(), RFBufferKind::primary, RFEmptyInitial::isText).flags.set(RFRowFlag::modified);
     m_row = table().primary.rowCount() - 1;
@@ -201,8 +208,11 @@ std::optional<RFValueView> RFItemImport::convert(int number, Text text) const {
     if (!text || column.isBlob())
         return RFValueView(column.type);
     if (rfIsText(column.type)) {
-        const bool fits = column.length <= 1 || text->size() < column.length;
-        return fits ? std::optional(RFValueView::ofText(*text, column.type)) : std::nullopt;
+        const auto fits = [&](std::u16string_view whole) { return column.length <= 1 || whole.size() < column.length; };
+        const std::u16string_view filled = text->substr(0, text->find_last_not_of(u" \t") + 1); // "Ann       "
+        return fits(*text)    ? std::optional(RFValueView::ofText(*text, column.type))
+               : fits(filled) ? std::optional(RFValueView::ofText(filled, column.type))
+                              : std::nullopt;
     }
     if (const auto day = column.type == RFValueType::date ? shrPlainMoment(*text, m_region) : std::nullopt;
         day && !day->hasTime())

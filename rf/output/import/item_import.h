@@ -26,9 +26,10 @@ public:
 
     RFColumnTable& table() const { return *m_table; } // of the report that owns the rows
     int columnCount() const;
-    bool isFilled(int column) const;     // calculated columns and blobs are not
-    bool takesAnyText(int column) const; // also an empty one
-    int digitsKept(int column) const;    // behind the point; below 0 where that is not known
+    bool isFilled(int column) const; // calculated columns and blobs are not
+    bool takesAnyText(int column) const;
+    bool isTooLong(int column, std::u16string_view text) const; // also an empty one
+    int digitsKept(int column) const;                           // behind the point; below 0 where that is not known
     bool isWhole(int column) const { return digitsKept(column) == 0; }
     bool isCode(int column, std::u16string_view text) const;
 

@@ -190,7 +190,9 @@ TEST_F(NamedImport, AnAmountThatMayBeCutOffIsTold) {
                                        {"a,n\nx,101.25\ny,", true},
                                        {"a,n\nx,101.25\ny,10\n", false},
                                        {"a,n\nx,101.25\ny,10.50", false},
-                                       {"a,n\nx,101.25\ny,7\nz,10", false}}) {
+                                       {"a,n\nx,101.25\ny,7\nz,10", false},
+                                       {"n,a\n5,20261211\n7,2026121", true},
+                                       {"n,a\n5,12\n7,3", false}}) {
         warnings.texts.clear();
         import(tableOf(u"char(9) a, decimal(2) n"), "t.csv", text);
         EXPECT_EQ(warnings.texts.find("Line 3 may be cut off") != std::string::npos, isTold) << text;
@@ -502,7 +504,7 @@ TEST_F(NamedImport, AValueGetsTheSameAnswerFromEachFormat) {
         {u"long v", "true", "1", ""},
         {u"date v", "2026-01-31", "2026-01-31", ""},
         {u"date v", "2026-01-31 00:00:00", "2026-01-31", ""},
-        {u"date v", "2026-01-31 10:20", "", "the column keeps no time of day"},
+        {u"date v", "2026-01-31 10:20", "2026-01-31", ""},
         {u"time v", "2026-01-31 10:20", "", "the column keeps no date"},
         {u"datetime v", "2026-01-31 10:20:30+00", "2026-01-31 10:20:30", ""},
         {u"datetime v", "2026-01-31T10:20:30Z", "2026-01-31 10:20:30", ""},
@@ -961,6 +963,11 @@ TEST_F(NamedImport, OrdinaryWholeNumbersRaiseNoQuestion) {
 TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
     for (const char* const text : {
              "item;amount\nAnn;25\nBob;25\n",
+             "day;item;amount\n2026-01-05;Ann;-12.35\n2026-01-05;Bob;-20.40\n2026-01-06;Cy;-32.75\n2026-01-07;Dee;-8."
+             "10\n",
+             // No person writes the seconds of each line
+             "Made at;item;amount;Balance\n2026-01-01 10:20:30;Buy;5.25;105.25\n2026-01-01 10:20:31;Note;;105.25\n"
+             "2026-01-02 09:00:05;Sell;-5;100.25\n",
              "day;item;amount\n2026-01-01;Ann;3.5\n2026-01-01;Bob;4.5\n2026-01-01;Cy;8\n2026-01-02;Ann;3.5\n"
              "2026-01-02;Bob;4.5\n2026-01-02;Cy;8\n",
              "day;item;qty;amount\n2026-01-01;Ann;4;\n2026-01-01;Bob;2;\n2026-01-02;Kim;6;\n",
@@ -1029,6 +1036,30 @@ TEST_F(NamedImport, FilesOfManyWritersComeIn) {
         {u"char(9) item, decimal(4) share", "t.csv", "item;share\nTea;10%\nCup;-\nPot;5%\n",
          "Tea|0.1\nCup|0\nPot|0.05\n"},
         {u"char(9) word", "t.txt", "word\nHill, Ann\n", "Hill, Ann\n"},
+        {u"char(4) item, decimal(2) amount", "t.csv", "item,amount\n\"Tea       \",\"5.50\"\t\n \nCup,+ $7.00\n",
+         "Tea|5.5\nCup|7\n"},
+        {u"char(4) item, decimal(2) amount", "t.csv", "=\"Item\",=\"Amount\"\n=\"B1\",0.059999999\n", "B1|0.06\n"},
+        {u"char(4) item, date day, decimal(2) amount", "t.csv", "item,day,amount\nTea,n/a,--\nCup,-,5\n",
+         "Tea|null|null\nCup|null|5\n"},
+        {u"char(9) item, decimal(2) amount, decimal(2) rest", "t.csv",
+         "item,借贷,amount,rest\nTea,借 Dr,5,90\nPay,贷 Cr,7,97\n", "Tea|-5|90\nPay|7|97\n"},
+        // Lines that are no records, whatever language they are in
+        {u"char(9) item, date day, decimal(2) amount", "t.csv",
+         "item,day,amount\n#item,#date+paid,#value\nTea,2026-01-05,5\n", "Tea|2026-01-05|5\n"},
+        {u"char(9) item, date day, decimal(2) amount", "t.csv",
+         "item,day,amount\nArtikel,Tag,Betrag\nTea,2026-01-05,5\n", "Tea|2026-01-05|5\n"},
+        {u"date day, char(9) item, decimal(2) amount", "t.csv",
+         "day;item;amount;Rest\n2026-01-05;Tea;5;\nKontostand;;;95,00\nGesamt;;5;\n* Not yet booked on 5 January;;;\n",
+         "2026-01-05|Tea|5\n"},
+        {u"char(9) item, date day, decimal(2) amount", "t.csv",
+         "item;day;amount\nTea;2026-01-05;5\nThis list is made by the office;;\n", "Tea|2026-01-05|5\n"},
+        {u"char(9) item, date day, decimal(2) amount", "t.csv",
+         "item;day;amount\nThis list is made by the office;;\nTea;2026-01-05;5\n",
+         "line 2 has 31 characters for item, which takes less"},
+        {u"date day, char(9) item", "t.csv", "day;item\nsoon;Call Ann\n",
+         "line 2: \"soon\" is not valid for day: dates are written like 12/31/2026 or 2026-12-31 here. If the line is "
+         "no "
+         "row, let a select leave it out: select day as \"day -soon\""},
         {u"char(9) name, char(9) path", "t.txt", "name\tpath\nNULL\tx\nBob\t\\N\n", "NULL|x\nBob|null\n"},
         {u"char(9) name, char(9) path", "t.txt", "name\tpath\nNULL\tSHOP\\sue\n", "NULL|SHOP\\sue\n"},
         {u"char(9) name, char(9) path", "t.txt", "name\tpath\nAnn\t\"hello\nBob\tNULL\n", "Ann|\"hello\nBob|null\n"},
@@ -1050,6 +1081,27 @@ TEST_F(NamedImport, FilesOfManyWritersComeIn) {
     };
     for (const auto& [columns, file, text, rows] : cases)
         EXPECT_EQ(import(tableOf(columns), file, text), rows) << text;
+}
+
+TEST_F(NamedImport, TheSelectHasTheLastWord) {
+    const auto importAs = [&](const char16_t* name, const char* text) {
+        return import(bookOf({{u"amount", name}}), "t.csv", text);
+    };
+    EXPECT_EQ(importAs(u"Net", "item;Amount;Net\nTea;11.90;10\n"), "null|Tea|null|10\n");
+    EXPECT_EQ(importAs(u"Net", "Net;Report\n\nitem;Amount\nTea;11.90\n"),
+              "line 3: \"item\" is not valid for amount: numbers are written like 1,234.5 here");
+    for (const char* const text : {"item;Amount\nTea;11.90\n", "item;qty;Amount\nTea;1;11.90\nNet;;\n"})
+        EXPECT_NE(
+            importAs(u"Net", text).find("it has no \"Net\", which the select names for amount. The file has: item, "),
+            std::string::npos)
+            << text;
+}
+
+TEST_F(NamedImport, WordsAreNoNumbersThatADatabaseGives) {
+    const std::u16string table = u"release 25; table(column=(type=long key=yes identity=yes name=id dbname=\"id\") "
+                                 u"column=(type=char(9) name=item dbname=\"item\"))";
+    EXPECT_EQ(import(table, "t.csv", "ID;item\nb7-01;Tea\nb7-02;Cup\n"), "null|Tea\nnull|Cup\n");
+    EXPECT_EQ(import(table, "t.csv", "ID;item\n7;Tea\n"), "7|Tea\n");
 }
 
 // A database may give other numbers than the file has.
@@ -1101,6 +1153,10 @@ TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
         {german, "a;b\n1.234,50 EUR;2 $\n5 EUR;3 $\n", "1234.5|2|null\n5|3|null\n"},
         {american, "a\n$1.50\n2 EUR\n", "line 3: \"2 EUR\" is not valid for a: the amounts above it are in $"},
         {american, "a;b;n\n\"1,250\";1.250;3.0\n", "1250|1.25|3\n"},
+        {german, "Use, in litres\n\na;b;n\n1,719;1;1\n", "1.719|1|1\n"}, // the commas of a title say nothing
+        {american, "a;b\n45 s;1\n", "line 2: \"45 s\" is not valid for a: numbers are written like 1,234.5 here"},
+        {american, "a;b\n38 S;1\n", "line 2: \"38 S\" is not valid for a: numbers are written like 1,234.5 here"},
+        {american, "a;b\n61.5 dB;1\n", "line 2: \"61.5 dB\" is not valid for a: numbers are written like 1,234.5 here"},
         {german, "a;b\n1 234 567,89;1'234'567.89\n", "1234567.89|1234567.89|null\n"},
         // As banks write what they take and give
         {german, "a;b\n1.250,50 S;12.50 DR\n2,50H;3.5CR\n4,5+;5 EUR S\n500,- S;5\n",

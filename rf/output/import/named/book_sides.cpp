@@ -3,6 +3,7 @@
 #include "rf/output/import/named/name_mapping.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
+#include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -13,10 +14,10 @@ namespace {
 // As rfPlainName has them, with a blank around each.
 constexpr std::u16string_view kTaken =
     u" d s debit dr db dbit rc soll belastung af debet cargo debe debito dare wn obciazenie borc χ "
-    u"χρεωση дебет \u05D7 \u05D7\u05D5\u05D1\u05D4 ";
+    u"χρεωση дебет \u05D7 \u05D7\u05D5\u05D1\u05D4 借 借方 ";
 constexpr std::u16string_view kGiven =
     u" c h credit cr crdt rd haben gutschrift bij kredit abono haber credito avere ma uznanie alacak π "
-    u"πιστωση кредит \u05D6 \u05D6\u05DB\u05D5\u05EA ";
+    u"πιστωση кредит \u05D6 \u05D6\u05DB\u05D5\u05EA 贷 貸 贷方 貸方 ";
 
 bool isCapital(char16_t c) {
     return c >= u'A' && c <= u'Z';
@@ -29,14 +30,18 @@ bool isAmong(std::u16string_view words, const std::u16string& word) {
 // In cash books and statements of all countries. They may mean something else, and only lead to a question.
 constexpr std::u16string_view kIn =
     u" + in moneyin paidin incoming income deposit einzahlung einnahme eingang wplata przychod entrada receita ingreso "
-    u"entree recette entrata prijem uplata inkomst bevetel gelir приход ";
+    u"entree recette entrata prijem uplata inkomst bevetel gelir приход 收入 存入 入金 입금 ";
 constexpr std::u16string_view kOut =
     u" - out moneyout paidout outgoing expense withdrawal auszahlung ausgabe ausgang wyplata rozchod saida despesa "
-    u"egreso sortie depense uscita vydaj isplata utgift kiadas gider расход разход gasto salida ";
+    u"egreso sortie depense uscita vydaj isplata utgift kiadas gider расход разход gasto salida 支出 支取 出金 출금 ";
 
 } // namespace
 
 std::optional<bool> rfIsTaken(std::u16string_view word) {
+    if (const size_t blank = word.find(u' '); blank != word.npos) { // "借 Dr": in two languages
+        const std::optional<bool> first = rfIsTaken(word.substr(0, blank));
+        return first && first == rfIsTaken(word.substr(blank + 1)) ? first : std::nullopt;
+    }
     const std::u16string plain = rfPlainName(word);
     if (plain.size() != word.size()) // "Dr." has a title
         return std::nullopt;
@@ -51,9 +56,11 @@ struct NamedSides {
     std::u16string others = {}; // words that name none
 };
 
-// "Soll/Haben", "CreditDebitIndicator"
+// "Soll/Haben", "CreditDebitIndicator", and "借贷" in one word
 NamedSides sidesIn(std::u16string_view heading) {
     NamedSides named;
+    if (heading.find(u'借') != heading.npos && heading.find_first_of(u"贷貸") != heading.npos)
+        return {.taken = true, .given = true};
     std::u16string word;
     for (size_t i = 0; i <= heading.size(); ++i) {
         const char16_t c = i < heading.size() ? heading[i] : u' ';
@@ -101,7 +108,7 @@ std::optional<bool> rfMayGoOut(std::u16string_view word) {
 
 bool rfNamesBalance(std::u16string_view heading) {
     const std::u16string name = ShrLower(heading);
-    return std::ranges::any_of(std::array{u"balance", u"saldo", u"solde"},
+    return std::ranges::any_of(std::array{u"balance", u"saldo", u"solde", u"余额", u"餘額", u"残高", u"잔액"},
                                [&](const char16_t* word) { return name.find(word) != name.npos; });
 }
 
@@ -127,18 +134,29 @@ bool rfHasSign(std::u16string_view amount) {
     return false;
 }
 
+// "85.20", "500,-" or "5 EUR", and neither "45" nor "61.5"
+static bool isAmountOfMoney(std::u16string_view text) {
+    constexpr size_t kCents = 2;
+    const size_t sign = text.find_last_of(u".,");
+    const std::u16string_view cents = text.substr(std::min(sign, text.size() - 1) + 1);
+    return std::ranges::any_of(text, [](char16_t c) { return ShrIsAlphabetic(c) || shrIsCurrencySign(c); }) ||
+           (sign != text.npos && (cents == u"-" || (cents.size() == kCents && std::ranges::all_of(cents, ShrIsDigit))));
+}
+
 bool rfTakeSideOfBook(std::u16string& text) {
     constexpr std::pair<std::u16string_view, bool> kEndings[] = {{u"CR", false}, {u"DR", true}, {u"DB", true},
                                                                  {u"H", false},  {u"S", true},  {u"+", false}};
+    constexpr std::u16string_view kUnits = u"DB H S"; // decibels, hours, seconds and sizes of shirts
     const std::u16string_view whole = ShrTrim(text);
     for (const auto& [side, isTaken] : kEndings) {
         const std::u16string_view amount = whole.substr(0, whole.size() - std::min(side.size(), whole.size()));
         if (amount.empty() || !ShrEqualsIgnoringCase(whole.substr(amount.size()), side) ||
             !(ShrIsDigit(amount.back()) || ShrIsBlank(amount.back()))) // "10 EUROS"
             continue;
-        if (rfHasSign(amount))
-            return false;
         const bool isPiece = side == u"DB" && amount.find_first_of(u".,") == amount.npos; // in Hungary
+        if (rfHasSign(amount) || (kUnits.find(side) != kUnits.npos && !isPiece &&
+                                  (!whole.ends_with(side) || !isAmountOfMoney(ShrTrim(amount)))))
+            return false;
         text = (isTaken && !isPiece ? u"-" : u"") + std::u16string(ShrTrim(amount));
         return true;
     }

@@ -84,6 +84,10 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
                isAlone ? stored[i] : u""};
         if (format == RFFileFormat::xml || format == RFFileFormat::json) // they name columns as the report does
             std::swap(all[0], all[1]);
+        if (rfIsNamedBySelect(column)) {
+            all[format == RFFileFormat::xml || format == RFFileFormat::json ? 0 : 1].clear();
+            all[3].clear();
+        }
         for (std::u16string& name : all)
             if (!name.empty() && format == RFFileFormat::xml)
                 name = ShrXmlName(name);
@@ -92,10 +96,14 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
         if (format == RFFileFormat::xml)
             all.push_back(ShrXmlCodedName(saved[i]));
         for (const std::u16string& row : rows) // "order date" for the column "date" of the table "orders"
-            if (isAlone && format == RFFileFormat::text)
+            if (isAlone && format == RFFileFormat::text && !rfIsNamedBySelect(column))
                 all.push_back(row + u' ' + stored[i]);
     }
     return names;
+}
+
+bool rfIsNamedBySelect(const RFColumnDef& column) {
+    return !column.databaseAlias.empty() && rfPlainName(column.databaseAlias) != rfPlainName(rfStoredName(column));
 }
 
 std::optional<RFSelectAnswer> rfAnswerOf(const RFColumnDef& column, int number,

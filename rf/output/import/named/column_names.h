@@ -12,5 +12,8 @@ enum class RFFileFormat { text, dbase, xml, json };
 std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat format,
                                             std::span<const std::u16string> fields);
 
+// Whether the select gives the column a name of its own. That alone counts then, and the file must have it.
+bool rfIsNamedBySelect(const RFColumnDef& column);
+
 // What the select says by the column's name, unless a field is called just so.
 std::optional<RFSelectAnswer> rfAnswerOf(const RFColumnDef& column, int number, std::span<const std::u16string> fields);

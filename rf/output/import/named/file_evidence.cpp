@@ -14,6 +14,8 @@ ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, con
     std::u16string amount(text);
     if (!rfTakeSideOfBook(amount))
         return {};
+    if (amount.starts_with(u'+') && !rfHasSign(std::u16string_view(amount).substr(1))) // "+ $100.00"
+        amount = ShrTrim(std::u16string_view(amount).substr(1));
     ShrNumberReadings readings = shrReadNumberInAnyWay(amount, region);
     for (std::optional<std::u16string>* const number : {&readings.withPoint, &readings.withComma}) {
         const size_t point = *number ? (*number)->find(u'.') : std::u16string::npos;
@@ -22,6 +24,12 @@ ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, con
             number->reset();
     }
     return readings;
+}
+
+bool rfMeansNothing(std::u16string_view text, RFValueType type) {
+    constexpr std::u16string_view kWords[] = {u"n/a", u"--", u"---", u"n.a.", u"k.A."};
+    return (rfIsNumeric(type) && std::ranges::count(kWords, ShrTrim(text)) > 0) ||
+           (rfIsDateTime(type) && (text == u"-" || std::ranges::count(kWords, ShrTrim(text)) > 0));
 }
 
 static double sizeOf(std::u16string_view number) {
@@ -33,7 +41,7 @@ void RFFileEvidence::look(Field& seen, const RFNamedValue& value, const RFFileFi
                           const ShrDateOrders& orders, const ShrRegion& region) {
     constexpr double kLastSecond = 1e11;
     const std::u16string_view text = value.text;
-    if (target.answer.leavesOut(ShrTrim(text)))
+    if (target.answer.leavesOut(ShrTrim(text)) || rfMeansNothing(text, target.type))
         return;
     const bool isMoment = value.kind == RFNamedValue::Kind::moment, isText = value.kind == RFNamedValue::Kind::text;
     if (value.kind == RFNamedValue::Kind::nullOrWord && !rfIsText(target.type))

@@ -21,6 +21,9 @@ using RFFileFields = std::map<size_t, RFFileField>;
 // A column of whole numbers takes no fractions, which may leave one reading.
 ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, const ShrRegion& region);
 
+// "n/a" among numbers or days. Among texts, it is one.
+bool rfMeansNothing(std::u16string_view text, RFValueType type);
+
 class RFFileEvidence {
 public:
     RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, const ShrDateOrders& orders, const ShrRegion& region);

@@ -65,6 +65,7 @@ private:
     Way compare(const Link& before, size_t beside, bool isKnown) const;
     int countLacking(size_t place, size_t first, size_t end) const;
     bool isAtEnd(const Way& way, size_t place) const;
+    bool isSumOfAll(const Way& way, size_t place, double digits) const;
     bool areParts(size_t first, const Link& sum) const;
     void judgeFirst(RFFileSums& found, const Link& sum) const;
 
@@ -175,6 +176,23 @@ bool Search::isAtEnd(const Way& way, size_t place) const {
     return end == m_amounts.rows();
 }
 
+// The last line adds up all others: what an account has left after all that came in and went out, or a total with a
+// day that its records lack.
+bool Search::isSumOfAll(const Way& way, size_t place, double digits) const {
+    constexpr double kFewestDigits = 3; // with fewer, it may be so by chance
+    const Above& above = m_above[place - way.end];
+    if (way.before != 0 || way.kind != Way::Kind::group || way.isApart || above.lines < 2 || digits < kFewestDigits ||
+        !isAtEnd(way, place))
+        return false;
+    for (size_t column = 0; column < m_columns.size(); ++column)
+        if (std::abs(above.sums[column]) != above.sizes[column])
+            return true;
+    uint64_t filled = 0;
+    for (size_t other = 0; other < way.end; ++other)
+        filled |= m_amounts.filled(lineAt(other));
+    return (m_amounts.filled(lineAt(place)) & ~filled) != 0;
+}
+
 // What the amounts are to those since that link: each digit makes chance less likely.
 Way Search::compare(const Link& before, size_t beside, bool isKnown) const {
     constexpr double kMostDigits = 3;
@@ -191,6 +209,8 @@ Way Search::compare(const Link& before, size_t beside, bool isKnown) const {
         const std::array isKind = {
             amount == sum || isApart, (summands > 0 || amount != own) && amount == plus(before.records[column], sum),
             summands > 0 && amount == plus(own, sum), !isFirst && !isKnown && plus(amount, sum) == own};
+        if (std::ranges::none_of(isKind, std::identity()))
+            continue;
         const double step = double(std::max<int64_t>(m_steps[column], 1)),
                      digits = std::min(std::log10(double(size) / step), kMostDigits);
         for (size_t kind = 0; kind < isKind.size(); ++kind)
@@ -220,6 +240,8 @@ Way Search::explainBy(size_t place, bool isKnown, size_t link, size_t beside) co
     }
     const size_t line = lineAt(place);
     const Named name = m_texts.nameOf(line);
+    if (name == Named::other && !isSumOfAll(way, place, digits)) // by chance, a record may be the sum of others
+        return {};
     const int lacking = countLacking(place, way.first, way.end);
     const bool isEnd = isAtEnd(way, place), isOne = summands == 1 && way.kind == Way::Kind::group,
                isCopy = way.kind == Way::Kind::parts &&

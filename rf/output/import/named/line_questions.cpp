@@ -166,6 +166,13 @@ bool RFRowQuestions::lacksBeginning(size_t row) const {
                                : (m_ofRecords & ~filled) != 0;
 }
 
+// Banks write the parts of a payment below it.
+bool RFRowQuestions::lacksDay(size_t row) const {
+    return std::ranges::any_of(m_fields.texts, [&](const Field& field) {
+        return isDay(field) && isFilled(m_ofRecords, field) && !isFilled(m_amounts.filled(row), field);
+    });
+}
+
 // "Please pay by 31 January", or "Closed" as the only line
 bool RFRowQuestions::isSentence(size_t row) const {
     const Field* const named = nameFieldOf(row);
@@ -258,8 +265,8 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
             (i < m_fields.numbers.size() ? numbers : leftOut) += m_amounts.at(row, i) != RFFileAmounts::kNone;
         isDayOff = leftOut <= 1 && !hasAmount(row) && (numbers == 0 || !isRecord(row));
     }
-    for (size_t row = 0; row < m_amounts.rows() && isWrittenByHand; ++row)
-        if (isBeginningAbove(row))
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if ((!isWrittenByHand && !lacksDay(row)) || isBeginningAbove(row))
             continue;
         else if (!sums.counted[row] && (isDayOff || isOdd(row)))
             lines.insert(row);

@@ -104,9 +104,11 @@ public:
         std::optional<RFUnreadableFile> failure;
         try {
             m_rows.read([&] {
+                if (count == 0)
+                    leaveOutCodes();
                 findSides();
                 goOn();
-                if (isLeftOut()) {
+                if (isLeftOut() || isHeading(count) || isRemark()) {
                     noteLeftOut();
                     return RFPatience::goesOn(count);
                 }
@@ -116,8 +118,11 @@ public:
         } catch (const RFUnreadableFile& error) {
             failure = error;
         }
+        if (!failure && count == 0 && !m_firstMisfit.empty())
+            failure =
+                RFUnreadableFile(RF_IMPORT_REJECTED, m_firstMisfit + u", and no line has a value that fits there");
         if (!failure) {
-            m_questions->askForRows(m_doubts, m_format == RFFileFormat::text);
+            m_questions->askForRows(m_doubts, m_format == RFFileFormat::text && !m_questions->isOfProgram());
             m_questions->askForLeftOut(m_doubts);
             if (!m_questions->askForPair(m_doubts))
                 m_questions->askForSigns(m_doubts);
@@ -217,6 +222,13 @@ private:
         if (!mapping.obstacle.empty())
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle + m_rows.hint +
                                                             (m_rows.doubt.empty() ? u"" : u". ") + m_rows.doubt);
+        for (int column = 1; column < m_items.columnCount(); ++column)
+            if (m_items.isFilled(column) && rfIsNamedBySelect(columnOf(column)) && !m_rows.foreign.contains(column) &&
+                std::ranges::count(mapping.columns, column) == 0)
+                throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"it has no \"" + rfSavedName(columnOf(column), column) +
+                                                                u"\", which the select names for " +
+                                                                rfStoredName(columnOf(column)) + u". The file has: " +
+                                                                rfListOfNames(m_rows.names) + m_rows.hint);
         m_strangers = std::move(mapping.strangers);
         m_strangers.insert(m_strangers.end(), m_rows.leftOut.begin(), m_rows.leftOut.end());
         warnOf(mapping.guesses,
@@ -305,6 +317,60 @@ private:
         return false;
     }
 
+    bool isRead(const Target& target) const { return target.isNumber || rfIsDateTime(typeOf(target.column)); }
+
+    // A word in the place of a number or a day.
+    bool isMisfit(const Target& target) const {
+        if (target.field >= m_rows.values.size() || m_rows.values[target.field].kind != Kind::text || !isRead(target))
+            return false;
+        const std::u16string_view text = m_rows.trimmed(target.field);
+        const auto first = std::ranges::find_if(text, [](char16_t c) { return ShrIsAlphabetic(c) || ShrIsDigit(c); });
+        return first != text.end() && !ShrIsDigit(*first) && !m_items.isCode(target.column, text) &&
+               !m_unclear.mayBe(target.isNumber ? RFValueType::number : typeOf(target.column), text);
+    }
+
+    // A second line of headings, in another language or with tags: words stand where all records have numbers and days.
+    bool isHeading(int rows) const {
+        constexpr size_t kFewest = 2;
+        if (rows > 0)
+            return false;
+        const auto isTag = [](const RFNamedValue& value) { return value.text.empty() || value.text.starts_with(u'#'); };
+        size_t misfits = 0, others = 0;
+        for (const Target& target : m_targets)
+            if (isRead(target) && !m_rows.trimmed(target.field).empty())
+                ++(isMisfit(target) ? misfits : others);
+        return others == 0 && (misfits >= kFewest || (misfits > 0 && std::ranges::all_of(m_rows.values, isTag)));
+    }
+
+    // Below the list, and where a word stands in the place of a day: "Closing balance;;900.00". A total calls itself
+    // one.
+    bool isRemark() {
+        if (m_format != RFFileFormat::text || m_targets.size() < 2)
+            return false;
+        const auto isOfRecord = [this](const Target& target) {
+            const std::u16string_view text = m_rows.trimmed(target.field);
+            return isRead(target) ? !text.empty() && !isMisfit(target) : std::ranges::any_of(text, ShrIsAlphabetic);
+        };
+        const bool mayBeRecord = std::ranges::any_of(m_targets, isOfRecord);
+        for (const Target& target : m_targets)
+            if (const std::u16string_view text = m_rows.trimmed(target.field);
+                !target.said && isMisfit(target) && (!mayBeRecord || rfNamesSum(text))) {
+                if (m_firstMisfit.empty())
+                    m_firstMisfit =
+                        m_rows.place() + u" has \"" + ShrOnOneLine(text) + u"\" for " + nameOf(target.column);
+                return true;
+            }
+        const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
+        const auto alone = std::ranges::find_if(m_rows.values, isFilled);
+        const auto target = std::ranges::find(m_targets, size_t(alone - m_rows.values.begin()), &Target::field);
+        if (std::ranges::count_if(m_rows.values, isFilled) != 1 || target == m_targets.end())
+            return false;
+        if (m_firstRemark.empty() && alone->kind == Kind::text && m_items.isTooLong(target->column, alone->text))
+            m_firstRemark = m_rows.place() + u" has " + ShrIntegerText(int64_t(alone->text.size())) +
+                            u" characters for " + nameOf(target->column) + u", which takes less";
+        return !m_firstRemark.empty();
+    }
+
     RFRowQuestions::Fields fieldsOfQuestions() {
         RFRowQuestions::Fields fields;
         std::vector<RFRowQuestions::Field> whole;
@@ -385,9 +451,10 @@ private:
                 !rfNamesBalance(m_rows.names[target.field]))
                 (isAmount(target.column) ? amounts : whole).push_back(&target);
         }
-        const auto isBefore = [&](const Target* amount) { return amount->field + 1 == field; };
-        if (const auto nearest = std::ranges::find_if(amounts, isBefore); nearest != amounts.end())
-            amounts = {*nearest}; // the other may be a balance in any language
+        for (const size_t beside : {field - 1, field + 1}) // the other may be a balance in any language
+            if (const auto nearest = std::ranges::find(amounts, beside, &Target::field);
+                amounts.size() > 1 && nearest != amounts.end())
+                amounts = {*nearest};
         if (amounts.empty())
             amounts = whole;
         const std::u16string& name = m_rows.names[field];
@@ -398,6 +465,19 @@ private:
             if (amounts[0]->sides.size() == 1)
                 ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
         }
+    }
+
+    // The database numbers its rows, and the file has "b7f3-01" for them.
+    void leaveOutCodes() {
+        std::erase_if(m_targets, [this](const Target& target) {
+            const std::u16string_view code = m_rows.trimmed(target.field);
+            const bool isCode = columnOf(target.column).flags.has(RFColumnFlag::identity) && !code.empty() &&
+                                !rfIsNamedBySelect(columnOf(target.column)) &&
+                                std::ranges::any_of(code, ShrIsAlphabetic);
+            if (isCode)
+                m_strangers.push_back(m_rows.names[target.field]);
+            return isCode;
+        });
     }
 
     // For a line that is refused. One with two amounts is no row for certain.
@@ -483,6 +563,8 @@ private:
 
     void importRow() {
         const ShrReasonScope work;
+        if (!m_firstRemark.empty()) // there are records below it
+            throw RFUnreadableFile(RF_IMPORT_REJECTED, m_firstRemark);
         m_items.beginRow();
         const auto [unit, number] = m_rows.at();
         RFColumnTable& table = m_items.table();
@@ -532,6 +614,8 @@ private:
         const size_t field = amount.field;
         const int column = target.column;
         const RFValueType type = typeOf(column);
+        if (value.kind == Kind::text && rfMeansNothing(value.text, type) && !m_items.isCode(column, value.text))
+            return m_items.putNull(column);
         const bool isMoment = rfIsDateTime(type) && (value.kind == Kind::moment || shrNamesZone(value.text));
         if (isMoment && rfHasOtherClocks(m_report, column))
             return m_items.refuse(column, value.text, kRFOtherClocks);
@@ -569,9 +653,11 @@ private:
             m_unclear.noteIfShortened(field, value.text);
         if (target.isNumber && (rfIsNumeric(type) || std::ranges::any_of(value.text, ShrIsDigit))) // "-" is a text
             return importNumber(amount, column, value.text);
-        const bool isDay = type == RFValueType::date || type == RFValueType::datetime
-                               ? !RFValue::parse(value.text, type)
-                               : type == RFValueType::string && isDayAmongTexts(target, value.text);
+        constexpr size_t kPlainDay = 10; // "2026-01-31"
+        const bool isDay =
+            type == RFValueType::date || type == RFValueType::datetime
+                ? !RFValue::parse(value.text, type) || (type == RFValueType::date && value.text.size() > kPlainDay)
+                : type == RFValueType::string && isDayAmongTexts(target, value.text);
         return isDay ? put(column, value.text, m_unclear.readDate(field, value.text)) : m_items.put(column, value.text);
     }
 
@@ -644,6 +730,7 @@ private:
     };
     std::vector<std::u16string> m_leftOut;                            // places of lines that are no rows
     std::map<std::pair<size_t, std::u16string>, bool> m_areMostPlain; // of an amount, and the word for its side
+    std::u16string m_firstRemark, m_firstMisfit;                      // why they are no records
     std::optional<RFRowQuestions> m_questions;
 };
 

@@ -29,8 +29,10 @@ SumName sumNameOf(std::u16string_view text) {
     const std::u16string within = u' ' + words + u' ';
     SumName name = SumName::none;
     for (const std::u16string_view word : kWords) {
+        constexpr char16_t kFirstIdeograph = 0x2E80;
         constexpr size_t kShortest = 5; // "Zwischensumme", and not "Gypsum"
-        const bool isEnd = last == word || (word.size() >= kShortest && last.ends_with(word)),
+        const bool isEnd = last == word ||
+                           ((word.size() >= kShortest || word[0] >= kFirstIdeograph) && last.ends_with(word)),
                    isWithin = within.find(u' ' + std::u16string(word) + u' ') != within.npos;
         name = std::max(name, line == word ? SumName::whole
                               : isEnd      ? SumName::ends
@@ -58,6 +60,10 @@ bool isNumbered(std::u16string_view text) {
 
 } // namespace
 
+bool rfNamesSum(std::u16string_view text) {
+    return sumNameOf(text) >= SumName::ends;
+}
+
 RFRowQuestions::RFRowQuestions(RFRowframe& report, Fields fields)
     : m_report(report), m_table(*report.instance.columns), m_fields(std::move(fields)),
       m_leftOut(m_fields.leftOut.size()), m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()) {
@@ -77,6 +83,16 @@ RFRowQuestions::RFRowQuestions(RFRowframe& report, Fields fields)
     }
 }
 
+// "10:20:30" or "b7f3a9d2-0c41": nobody writes that by hand, line for line.
+static bool isStamp(std::u16string_view text) {
+    constexpr size_t kShortestCode = 12;
+    const size_t colon = text.find(u':');
+    const bool isTime = colon != text.npos && colon > 0 && ShrIsDigit(text[colon - 1]) && text.size() > colon + 3 &&
+                        text[colon + 3] == u':';
+    return isTime || (text.size() >= kShortestCode && text.find(u' ') == text.npos &&
+                      std::ranges::any_of(text, ShrIsDigit) && std::ranges::any_of(text, ShrIsAlphabetic));
+}
+
 static uint64_t filledOf(const RFNamedRows& rows) {
     uint64_t filled = 0;
     for (size_t field = 0; field < rows.values.size(); ++field)
@@ -92,6 +108,10 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
                 m_days.insert(field.column);
     }
     m_unit = rows.at().unit;
+    m_hasManyFields = rows.names.size() >= kManyFields;
+    for (size_t field = 0; field < RFFileAmounts::kBits && m_stamps >> field != 0; ++field)
+        if ((m_stamps >> field & 1) != 0 && !isStamp(rows.trimmed(field)))
+            m_stamps &= ~RFFileAmounts::bitOf(field);
     m_units.clear();
     for (size_t i = 0; i < m_fields.numbers.size(); ++i) {
         const RFValueView item = m_table.primary.item(row, m_fields.numbers[i].column);

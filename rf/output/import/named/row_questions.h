@@ -13,6 +13,8 @@
 #include <optional>
 #include <set>
 
+bool rfNamesSum(std::u16string_view text); // "Total", "Summe:"
+
 class RFRowQuestions {
 public:
     struct Field {
@@ -49,6 +51,10 @@ public:
     // For a line that was refused. Empty where it begins like records, with a day, a time or a number, unless it is
     // none for certain.
     std::u16string selectWithout(const RFNamedRows& rows, bool isNone = false) const;
+
+    // What a program wrote is believed.
+    // Its fields are many, or hold what nobody writes by hand.
+    bool isOfProgram() const { return m_hasManyFields || (m_stamps != 0 && m_amounts.rows() > 0); }
 
     // Programs write no sums among their records, but for those that are called so.
     void askForRows(RFImportDoubts& doubts, bool isWrittenByHand);
@@ -106,6 +112,7 @@ private:
     bool isRecord(size_t row) const { return m_records[row]; }
     bool isNameWrittenOnce() const;
     bool lacksBeginning(size_t row) const;
+    bool lacksDay(size_t row) const;
     bool hasAmount(size_t row) const;
     bool isSentence(size_t row) const;
     bool isBeginningAbove(size_t row) const;
@@ -144,6 +151,9 @@ private:
     size_t m_numberedRows = 0, m_namedRows = 0;                   // that begin with one, or with any text
     std::vector<std::pair<const Field*, std::u16string>> m_right; // names of lines that the select says to be rows
     static constexpr uint64_t kAll = ~uint64_t(0);
+    static constexpr size_t kManyFields = 13;
+    uint64_t m_stamps = kAll; // the fields that have a time with seconds, or a long code, in each row
+    bool m_hasManyFields = false;
     uint64_t m_ofRecords = kAll;        // the fields that each record fills
     int m_sides = RFFileAmounts::kBits; // how many of an amount's fields a record fills: a sum may have 0.00 there
     bool m_isBegunAbove = false;        // by a line that the select leaves out

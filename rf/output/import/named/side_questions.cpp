@@ -205,7 +205,7 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
     if (fieldOf(other).number == Field::kUnread)
         return areNamed;
     const auto hasWords = [&](size_t number) { return number >= begin && !m_leftOut[number - begin].words.empty(); };
-    if (!areNamed && (hasWords(one) || hasWords(other) || rfNamesBalance(fieldOf(other).name)))
+    if (!areNamed && (isOfProgram() || hasWords(one) || hasWords(other) || rfNamesBalance(fieldOf(other).name)))
         return false;
     size_t filled = 0, both = 0, ofOther = 0; // a total has both, and a fee that came back
     for (size_t row = 0; row < m_amounts.rows() && (areNamed || both <= 1); ++row) {

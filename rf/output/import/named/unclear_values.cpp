@@ -121,8 +121,22 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
         guess(Guess::order, field, text,
               readings.daysIn({orders.front()}) + u", as your region writes it, and not " +
                   readings.daysIn({orders.begin() + 1, orders.end()}));
-    const RFDateTime day = *readings.in(orders.front());
+    RFDateTime day = *readings.in(orders.front());
+    if (m_fields[field].type == RFValueType::date && day.hasTime()) {
+        if (RFDateTime::compareTimes(day, RFDateTime::time(0, 0, 0)) != 0)
+            guess(Guess::clock, field, text, rfDateTimeText(day.dateOnly()) + u": the column keeps no time of day");
+        day = day.dateOnly();
+    }
     return {rfDateTimeText(day) + rfZoneText(day)};
+}
+
+bool RFUnclearValues::mayBe(RFValueType type, std::u16string_view text) const {
+    if (rfMeansNothing(text, type) || RFValue::parse(text, type) || ShrParseAnswer(text, type))
+        return true;
+    const ShrNumberReadings number = rfReadNumberOfFile(text, false, m_region);
+    return rfIsNumeric(type) ? number.withPoint || number.withComma
+                             : !m_orders.read(text, type == RFValueType::date).orders().empty() ||
+                                   !shrMomentsMeant(text, ShrDateTimeKind::time, m_region).empty();
 }
 
 bool RFUnclearValues::isPlainNumber(std::u16string_view text) const {

@@ -32,7 +32,8 @@ public:
         std::u16string obstacle; // why it has to be refused
     };
     Reading readDate(size_t field, std::u16string_view text);
-    bool isPlainNumber(std::u16string_view text) const; // which can be read in one way alone
+    bool mayBe(RFValueType type, std::u16string_view text) const; // a number or a day, in any way
+    bool isPlainNumber(std::u16string_view text) const;           // which can be read in one way alone
     Reading readNumber(size_t field, std::u16string_view text);
     // An amount in the manner of some country, where its column holds nothing else.
     bool mayBeAmount(size_t field, std::u16string_view text);
@@ -49,7 +50,7 @@ public:
     void tellGuesses(RFImportDoubts& doubts) const;
 
 private:
-    enum Guess : uint8_t { word, year, order, number, zero, percent, shortened, count };
+    enum Guess : uint8_t { word, year, order, number, zero, percent, shortened, clock, count };
     Reading readAmount(size_t field, std::u16string_view text);
     bool findOrder(size_t field, std::u16string_view text, std::vector<ShrDateOrder>& orders);
     struct Told {

@@ -142,7 +142,7 @@ bool RFTextLines::readQuoted() {
     const bool isTabbed = m_separator == u'\t';
     size_t at = 0;
     const auto passBlanks = [&] {
-        while (!isTabbed && m_text.has(at + 1) && m_text[at] == u' ')
+        while (!isTabbed && m_text.has(at + 1) && (m_text[at] == u' ' || m_text[at] == u'\t'))
             ++at;
     };
     const auto isQuote = [&] { return m_text.has(at + 1) && m_text[at] == u'"'; };

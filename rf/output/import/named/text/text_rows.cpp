@@ -48,6 +48,7 @@ public:
         m_namesLine = m_rowLine;
         m_headings = m_lines.fields().size();
         hasCommas = m_lines.hasCommas();
+        m_areFormulas = textOf(m_lines.fields()[0]).starts_with(kFormula);
         if (hasNames)
             names = lineAsNames();
         else
@@ -102,6 +103,7 @@ public:
                 break;
         }
         m_headings = m_lines.fields().size();
+        hasCommas = m_lines.hasCommas();
     }
 
     bool next() override {
@@ -163,7 +165,7 @@ private:
     std::vector<std::u16string> lineAsNames() const {
         std::vector<std::u16string> line;
         for (const RFTextLines::Field& field : std::span(m_lines.fields()).first(m_lines.filled()))
-            line.emplace_back(m_lines.textOf(field));
+            line.emplace_back(insideFormula(m_lines.textOf(field)));
         return line;
     }
 
@@ -177,27 +179,37 @@ private:
         return line;
     }
 
-    // Warns when the last line may be cut off inside an amount, as what is left looks like an amount, too.
+    // Warns when the last line may be cut off inside an amount or a day, as what is left looks like one, too.
     void noteIfShortened() {
-        if (m_fewestDecimals == 0)
-            return;
+        constexpr size_t kShortestCode = 6; // numbers of pieces may have one digit less than all above them
         const std::u16string_view last = m_lines.textOf(m_lines.fields().back());
-        const bool isNumber = last.find_first_not_of(u"0123456789.,-") == last.npos;
+        const bool isNumber = last.find_first_not_of(u"0123456789.,-/:") == last.npos;
         const size_t sign = isNumber ? last.find_last_of(u".,") : last.npos;
         const size_t decimals = sign == last.npos ? 0 : last.size() - sign - 1;
-        if (!m_lines.hasEnd() && m_fewestDecimals != last.npos && decimals < m_fewestDecimals)
+        const bool hasLessDecimals = m_fewestDecimals != last.npos && decimals < m_fewestDecimals,
+                   isShorter = m_lengthOfAll >= kShortestCode && m_lengthOfAll != last.npos && isNumber &&
+                               sign == last.npos && last.size() < m_lengthOfAll;
+        if (!m_lines.hasEnd() && (hasLessDecimals || isShorter))
             doubtAtEnd = u"Line " + ShrIntegerText(m_rowLine) + u" may be cut off: it has no end, and \"" +
-                         std::u16string(last) + u"\" has fewer decimals than all above it. End the line if it is whole";
+                         std::u16string(last) + u"\" has fewer " + (hasLessDecimals ? u"decimals" : u"digits") +
+                         u" than all above it. End the line if it is whole";
         m_fewestDecimals = std::min(m_fewestDecimals, decimals);
+        m_lengthOfAll = isNumber && sign == last.npos && (m_lengthOfAll == last.npos || m_lengthOfAll == last.size())
+                            ? last.size()
+                            : 0;
     }
 
     // ="01067" keeps a spreadsheet from making a number of it.
-    static std::u16string_view withoutFormula(std::u16string_view text) {
-        constexpr std::u16string_view kBegin = u"=\"";
-        if (text.size() <= kBegin.size() || !text.starts_with(kBegin) || text.back() != u'"')
-            return text;
-        const std::u16string_view kept = text.substr(kBegin.size(), text.size() - kBegin.size() - 1);
-        return std::ranges::none_of(kept, [](char16_t c) { return c == u'"' || ShrIsAlphabetic(c); }) ? kept : text;
+    std::u16string_view withoutFormula(std::u16string_view text) const {
+        const std::u16string_view kept = insideFormula(text);
+        return m_areFormulas || std::ranges::none_of(kept, [](char16_t c) { return c == u'"' || ShrIsAlphabetic(c); })
+                   ? kept
+                   : text;
+    }
+
+    static std::u16string_view insideFormula(std::u16string_view text) {
+        const bool isFormula = text.size() > kFormula.size() && text.starts_with(kFormula) && text.back() == u'"';
+        return isFormula ? text.substr(kFormula.size(), text.size() - kFormula.size() - 1) : text;
     }
 
     // The next line with a value. Empty lines are rows where there is one column alone.
@@ -206,7 +218,11 @@ private:
             readLine();
             const bool isHeading = names.size() > 1 && m_lines.textOf(m_lines.fields()[0]) == names[0] &&
                                    lineAsNames() == names; // once more, as on each page
-            if ((m_lines.filled() > 0 && !isHeading) || names.size() < 2)
+            const auto isFilled = [this](const RFTextLines::Field& field) {
+                return !ShrTrim(m_lines.textOf(field)).empty() || field.isText;
+            };
+            const bool hasValue = m_lines.filled() > 0 && std::ranges::any_of(m_lines.fields(), isFilled);
+            if ((hasValue && !isHeading) || names.size() < 2)
                 return true;
         }
         return false;
@@ -232,16 +248,19 @@ private:
         return Kind::null;
     }
 
+    static constexpr std::u16string_view kFormula = u"=\"";
     const RFNamedRequest m_request;
     const bool m_hasTabs;
     const RFTextHabits m_habits;
     RFTextLines m_lines;
 
     int m_rowLine = 1, m_namesLine = 1;
-    size_t m_headings = 0; // with the blank ones at their end
+    size_t m_headings = 0;      // with the blank ones at their end
+    bool m_areFormulas = false; // the headings, and so all values
     bool m_isHeadlessTold = false;
     bool m_hasShortLines = false;
     size_t m_fewestDecimals = std::u16string::npos; // of the last fields
+    size_t m_lengthOfAll = std::u16string::npos;    // the same, or 0 where they have several
 };
 
 } // namespace
