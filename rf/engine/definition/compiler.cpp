@@ -160,6 +160,7 @@ std::unique_ptr<RFInstance> rfCompile(const RFExtensions& extensions, std::u16st
     if (instance) {
         rfTellDoubtfulTexts(*instance);
         rfTellDoubtfulNames(*instance);
+        rfTellDoubtfulSaves(*instance);
     }
     return instance;
 }

@@ -19,6 +19,8 @@ void rfTellDoubtfulTexts(RFInstance&);
 void rfTellSparseNames(RFInstance&);
 // Names that mean two things, and totals that count a total once for each row.
 void rfTellDoubtfulNames(RFInstance&);
+// Fields into which people type what no update saves, or what it saves as another column.
+void rfTellDoubtfulSaves(RFInstance&);
 
 // The same for one attribute that a request has changed, or for all those of a new object.
 void rfTellDoubtfulTexts(RFInstance&, RFGob&, std::u16string_view attribute);

@@ -80,6 +80,47 @@ TEST(Doubts, AreToldWithTheMend) {
     }
 }
 
+constexpr std::u16string_view kForm = uR"rf(release 25; detail(height=50)
+table(column=(type=long name=id dbname="id" key=yes identity=yes)
+      column=(type=char(40) name=name dbname="customers.name" update=yes)
+      column=(type=char(40) name=town dbname="town" update=yes)
+      column=(type=char(1) name=chosen dbname="chosen")
+      retrieve="select id, c.name, c.town, 'N' as chosen from customers c" update="customers" updatewhere=1)
+column(name=name band=detail id=2 tabsequence=10 x="0" y="0" width="60" height="45")
+column(name=city band=detail id=3 tabsequence=20 x="0" y="0" width="60" height="45")
+column(band=detail id=4 tabsequence=30 x="0" y="0" width="60" height="45"))rf";
+
+TEST(Doubts, OfWhatPeopleTypeAndNothingSaves) {
+    const struct {
+        std::u16string_view part, doubtful;
+        std::string told;
+    } cases[] = {
+        {u"dbname=\"town\" update=yes", u"dbname=\"town\"", "city: people can type here, and nothing saves it"},
+        {u"'N' as chosen", u"c.rank", "chosen: people can type here, and nothing saves it"},
+        {u"dbname=\"town\" update=yes", u"dbname=\"town\" update=no updatewhereclause=yes", "city: people can type"},
+        {u"id=3 tabsequence=20", u"id=1 tabsequence=20", "city: people can type here"},
+        {u"dbname=\"town\"", u"dbname=\"name\"",
+         "\"town\" shows \"town\" of the select, and its changes are saved in \"name\""},
+        {u"c.name, c.town", u"c.town, c.name", "\"name\" shows \"town\" of the select"},
+    };
+    EXPECT_EQ(toldOf(std::u16string(kForm)), "");
+    for (const auto& [part, doubtful, told] : cases) {
+        std::u16string text(kForm);
+        text.replace(text.find(part), part.size(), doubtful);
+        EXPECT_THAT(toldOf(text), HasSubstr(told)) << ShrToUtf8(doubtful);
+    }
+    std::u16string open(kForm);
+    open.replace(open.find(u"id, c.name, c.town, 'N' as chosen"), 33, u"*");
+    open.replace(open.find(u"dbname=\"town\""), 13, u"dbname=\"name\"");
+    EXPECT_THAT(toldOf(open), HasSubstr("\"name\" and \"town\" are both saved in \"name\""));
+    for (const std::u16string_view closed : {u"protect=\"1\"", u"visible=\"0\"", u"edit.displayonly=yes"}) {
+        std::u16string text(kForm);
+        text.replace(text.find(u"dbname=\"town\" update=yes"), 24, u"dbname=\"town\"");
+        text.replace(text.find(u"tabsequence=20"), 14, u"tabsequence=20 " + std::u16string(closed));
+        EXPECT_EQ(toldOf(text), "") << ShrToUtf8(closed);
+    }
+}
+
 TEST(Doubts, OfRequestsAreToldOnce) {
     const struct {
         std::u16string_view request;

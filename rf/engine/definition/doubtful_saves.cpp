@@ -1,0 +1,150 @@
+// What people type, and where an update writes it.
+#include "rf/engine/definition/doubts.h"
+#include "rf/engine/definition/mistakes.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/node.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/store/row_identity.h"
+#include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/select/select.h"
+#include "runtime/text/folding.h"
+#include "runtime/text/guess.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <functional>
+
+namespace {
+
+// "name" of "customers.name".
+std::u16string ownName(std::u16string_view databaseName) {
+    const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(databaseName);
+    return parts.empty() ? std::u16string() : parts.back().text;
+}
+
+class Saves {
+public:
+    explicit Saves(RFInstance& instance)
+        : m_instance(instance), m_table(*instance.report->table), m_columns(instance.columns->columns),
+          m_select(m_table.kind == RFTableKind::select ? m_table.source : std::u16string()),
+          m_tree(ShrSqlRead(m_select)) {
+        readSelect();
+    }
+
+    void tell() {
+        for (int number = 1; number < int(m_columns.size()); ++number)
+            if (isWritten(number) && !tellOtherSource(number))
+                tellNamesake(number);
+        m_instance.report->forEachObject([&](RFGob& object) { tellLostInput(object); });
+    }
+
+private:
+    // What the select gives each column, as far as its text tells.
+    void readSelect() {
+        m_given.resize(m_columns.size(), -1);
+        const ShrSqlSelect& select = m_tree.selects[size_t(m_tree.top)];
+        if (!select.isUnderstood)
+            return;
+        size_t place = 0;
+        for (size_t number = 1; number < m_columns.size() && place < select.columns.size(); ++number) {
+            if (!m_columns[number].isFetched())
+                continue;
+            const int value = select.columns[place++].value;
+            if (value < 0 || m_tree.nodes[size_t(value)].kind == ShrSqlNode::Kind::everyone)
+                return;
+            m_given[number] = value;
+        }
+    }
+
+    bool readsColumns(int node) const {
+        using Kind = ShrSqlNode::Kind;
+        const ShrSqlNode& value = m_tree.nodes[size_t(node)];
+        return value.kind == Kind::column || value.kind == Kind::query || value.kind == Kind::unknown ||
+               std::ranges::any_of(value.operands, [&](int operand) { return readsColumns(operand); });
+    }
+
+    bool isWritten(int number) const {
+        const RFColumnDef& column = m_columns[size_t(number)];
+        return !m_table.updateTable.empty() && rfIsWritable(column) && column.flags.has(RFColumnFlag::updatable);
+    }
+
+    bool isSent(int number) const { // to a procedure or a web service
+        const auto names = [&](const RFMethodArgument& argument) {
+            return argument.column == number ||
+                   (argument.expression && argument.expression->tree &&
+                    std::ranges::count(rfExprCollectReferences(*argument.expression->tree).columns, number) > 0);
+        };
+        return std::ranges::any_of(m_table.insertMethod.arguments, names) ||
+               std::ranges::any_of(m_table.updateMethod.arguments, names);
+    }
+
+    // An update that would write the value of one column of the database into another.
+    bool tellOtherSource(int number) {
+        const RFColumnDef& column = m_columns[size_t(number)];
+        const int given = m_given[size_t(number)];
+        if (given < 0 || m_tree.nodes[size_t(given)].kind != ShrSqlNode::Kind::column)
+            return false;
+        const std::u16string source = ownName(m_tree.nodes[size_t(given)].name), target = ownName(column.databaseName);
+        if (shrIsSameText(source, target))
+            return false;
+        rfTellDoubt(m_instance, ShrNamed(column.name) + u" shows " + ShrNamed(source) +
+                                    u" of the select, and its changes are saved in " + ShrNamed(target) +
+                                    u": columns are bound by position, and saved by dbname.");
+        return true;
+    }
+
+    void tellNamesake(int number) {
+        const std::u16string target = ownName(m_columns[size_t(number)].databaseName);
+        for (int other = 1; other < int(m_columns.size()); ++other) {
+            const RFColumnDef& column = m_columns[size_t(other)];
+            const bool isSame = other < number && isWritten(other) && shrIsSameText(ownName(column.databaseName), target);
+            if (isSame)
+                return rfTellDoubt(m_instance, ShrNamed(column.name) + u" and " +
+                                                   ShrNamed(m_columns[size_t(number)].name) +
+                                                   u" are both saved in " + ShrNamed(target) +
+                                                   u": one of them needs another dbname.");
+        }
+    }
+
+    void tellLostInput(const RFGob& object) {
+        if (!rfIsColumnStop(m_instance, object))
+            return;
+        const auto& field = static_cast<const RFColumnGob&>(object);
+        const auto isAlways = [&](const RFProperty& property, bool wanted) {
+            return property && property->isConstant() &&
+                   (rfInstanceEvalInteger(m_instance, 0, property) != 0) == wanted;
+        };
+        const bool isClosed = rfIsDisplayOnly(field) || isAlways(field.protect, true) || isAlways(field.visible, false);
+        const int given = m_given[size_t(field.column)];
+        const bool isScratch = given >= 0 && !readsColumns(given); // such as "'N' as chosen", for the host
+        if (isClosed || isScratch || m_columns[size_t(field.column)].isBlob() || isWritten(field.column) ||
+            isSent(field.column) || !updates())
+            return;
+        rfTellDoubt(m_instance, rfNameForAuthors(m_instance, object) +
+                                    u": people can type here, and nothing saves it. Write update=yes in its column of "
+                                    u"the table, or protect=\"1\" here.");
+    }
+
+    bool updates() const {
+        return !m_table.updateTable.empty() || m_table.insertMethod.isDefined || m_table.updateMethod.isDefined;
+    }
+
+    RFInstance& m_instance;
+    const RFTable& m_table;
+    const std::vector<RFColumnDef>& m_columns;
+    const std::u16string m_select;
+    const ShrSqlTree m_tree;
+    std::vector<int> m_given; // by column: a node of the select, -1 for none that is known
+};
+
+} // namespace
+
+void rfTellDoubtfulSaves(RFInstance& instance) {
+    if (instance.report->table)
+        Saves(instance).tell();
+}
