@@ -556,6 +556,9 @@ says("fewer columns", "fewer columns", changed("s/, amount FROM/ FROM/"))
 says("more columns", '"extra" is left out', changed("s/, amount FROM/, amount, 1 AS extra FROM/"))
 says("columns in another order", '"product" goes into the column "customer"',
      changed("s/customer, product, sold, q/product, customer, sold, q/"))
+says("values of a file that the definition does not save", '"region": the file has values',
+     "sed -i 's/name=region dbname=\"region\" update=yes/name=region dbname=\"region\"/; s/tabsequence=20//' form.srf && "
+     "printf 'name,region\\nZed,North\\n' > new.csv && rowframe form.srf --db sales.db --import new.csv --update")
 says("columns that do not fit", '"region", does not fit.*"id"', changed("s/SELECT id, region/SELECT region, id/"))
 says("sheets across", "title: It reaches beyond the paper", changed("", "--modify title.width=9000"))
 quietly("sheets across are gone with what needed them", changed("", "--modify title.width=9000 --modify title.width=4500"))

@@ -102,12 +102,12 @@ private:
         const std::u16string target = ownName(m_columns[size_t(number)].databaseName);
         for (int other = 1; other < int(m_columns.size()); ++other) {
             const RFColumnDef& column = m_columns[size_t(other)];
-            const bool isSame = other < number && isWritten(other) && shrIsSameText(ownName(column.databaseName), target);
+            const bool isSame =
+                other < number && isWritten(other) && shrIsSameText(ownName(column.databaseName), target);
             if (isSame)
                 return rfTellDoubt(m_instance, ShrNamed(column.name) + u" and " +
-                                                   ShrNamed(m_columns[size_t(number)].name) +
-                                                   u" are both saved in " + ShrNamed(target) +
-                                                   u": one of them needs another dbname.");
+                                                   ShrNamed(m_columns[size_t(number)].name) + u" are both saved in " +
+                                                   ShrNamed(target) + u": one of them needs another dbname.");
         }
     }
 

@@ -1,8 +1,11 @@
 #include "rf/output/xml/template.h"
 
+#include "rf/engine/definition/doubts.h"
 #include "rf/engine/objects/nested/report_object.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/output/xml/template_language.h"
+#include "runtime/text/guess.h"
+#include "runtime/text/text.h"
 #include "runtime/xml/parser.h"
 
 #include <algorithm>
@@ -48,7 +51,18 @@ private:
 
     RFXMLValue attributeValue(std::u16string_view text) const {
         const std::optional<RFXMLValue> object = RFXMLValue::ofObject(m_instance, text);
+        if (object)
+            tellCapitals(text, u"~t'" + std::u16string(ShrTrim(text)) + u"'");
         return object ? *object : marked(text);
+    }
+
+    // "VAT" may be meant as a text where a column is called "vat".
+    void tellCapitals(std::u16string_view written, const std::u16string& asText) const {
+        const std::u16string_view text = ShrTrim(written);
+        if (text != ShrLower(text) && text.find_first_of(u"('\"") == text.npos)
+            rfTellDoubt(m_instance, u"The XML template has " + ShrNamed(text) + u", and gets the value of " +
+                                        ShrNamed(ShrLower(text)) + u" there. For the text itself write " + asText +
+                                        u", for the value small letters.");
     }
 
     RFXMLValue valueOf(const ShrXmlNode& node, bool isInBand) const {
@@ -57,7 +71,10 @@ private:
         if (node.kind != Kind::text)
             return RFXMLValue::ofLiteral(node.value);
         const std::optional<RFXMLValue> object = RFXMLValue::ofObject(m_instance, node.value);
-        return object ? *object : RFXMLValue::ofExpression(m_instance, node.value);
+        const RFXMLValue value = object ? *object : RFXMLValue::ofExpression(m_instance, node.value);
+        if (value.kind != RFXMLValue::Kind::literal)
+            tellCapitals(node.value, u"'" + std::u16string(ShrTrim(node.value)) + u"'");
+        return value;
     }
 
     RFInstance& m_instance;

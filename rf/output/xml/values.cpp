@@ -1,6 +1,8 @@
 #include "rf/output/xml/values.h"
 
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/functions/operations.h"
+#include "rf/engine/expr/node.h"
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/button.h"
@@ -15,6 +17,18 @@
 #include "runtime/value/datetime_text.h"
 
 #include <algorithm>
+
+namespace {
+
+// Such as a postcode or a telephone number: "01067" is not 1067, nor "030-1234" the difference.
+bool isOfNumbersAlone(const RFExprNode& node) {
+    const int token = node.operation->token;
+    const bool isNumber = token == rfexpr::kNumberLiteral || token == rfexpr::kDecimalLiteral;
+    return isNumber || (!node.operands.empty() && node.operation->name.empty() &&
+                        std::ranges::all_of(node.operands, [](const auto& part) { return isOfNumbersAlone(*part); }));
+}
+
+} // namespace
 
 std::optional<RFXMLValue> RFXMLValue::ofObject(RFInstance& instance, std::u16string_view text) {
     const RFGob* object = instance.report->FindObjectByName(ShrLower(ShrTrim(text)));
@@ -49,7 +63,7 @@ std::optional<RFXMLValue> RFXMLValue::ofObject(RFInstance& instance, std::u16str
 RFXMLValue RFXMLValue::ofExpression(RFInstance& instance, std::u16string_view text) {
     std::u16string message;
     RFProperty expression = rfExprCompile(*instance.names, text, RFExprKind::any, RFExprForm::whole, message);
-    if (!expression || !expression->tree)
+    if (!expression || !expression->tree || isOfNumbersAlone(*expression->tree))
         return ofLiteral(text);
     // A column is written the same way whether an object shows it or not.
     const int column = rfExprPlainColumn(*expression->tree);

@@ -16,7 +16,7 @@ struct RFXMLValue {
     static RFXMLValue ofColumn(int column) { return {.kind = Kind::column, .column = column}; }
     // Nothing when the text names no object.
     static std::optional<RFXMLValue> ofObject(RFInstance&, std::u16string_view text);
-    // The text itself when it is no expression.
+    // The text itself when it is no expression, or has numbers alone.
     static RFXMLValue ofExpression(RFInstance&, std::u16string_view text);
 
     Kind kind = Kind::literal;

@@ -1,6 +1,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/store/blob_cell.h"
 #include "tests/rf/xml/xml_fixture.h"
+#include "tests/support/logged.h"
 #include "tests/support/test_database.h"
 
 #include <csignal>
@@ -115,6 +116,9 @@ TEST_F(Xml, TextsStandForObjectsAndExpressions) {
         {u"label", "no. 3", "no. 3"},
         {u"logo", "c:/img/a.bmp", "c:/img/a.bmp"},
         {u"just words", "just words", "just words"},
+        {u"01067", "01067", "01067"},
+        {u"030-1234 (0)", "030-1234 (0)", "030-1234 (0)"},
+        {u"'DAY'", "DAY", "DAY"},
         {u"<![CDATA[x~t']]' + '>']]>", "<![CDATA[]]]]><![CDATA[>]]>", "]]"},
         {u"<![CDATA[id]]><!--c--><?p d?>", "<![CDATA[id]]><!--c--><?p d?>", "id"},
     };
@@ -130,6 +134,19 @@ TEST_F(Xml, TextsStandForObjectsAndExpressions) {
         expectValid(report);
         set(report, u"metadatatype=1");
         EXPECT_THAT(textOf(report), HasSubstr(typed));
+    }
+}
+
+TEST_F(Xml, ATextThatIsCalledLikeAColumnIsTold) {
+    for (const auto& [xml, isTold] : {std::pair(u"<r><v>VAT</v></r>", true),
+                                      {u"<r><v id='VAT'/></r>", true},
+                                      {u"<r><v id='vat'>vat</v><v>VAT no.</v><v>'VAT'</v></r>", false}}) {
+        SavedReport report(tableOf(u"long vat") + u" column(band=detail id=1 name=vat" + kPlace + u")" +
+                           withTemplate(xml));
+        report.add({u"19"});
+        takeLogged();
+        textOf(report);
+        EXPECT_EQ(takeLogged().find("has \"VAT\", and gets the value of \"vat\"") != std::string::npos, isTold);
     }
 }
 

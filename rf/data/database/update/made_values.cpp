@@ -1,5 +1,8 @@
 #include "rf/data/database/update/made_values.h"
 
+#include "rf/engine/definition/doubts.h"
+#include "rf/engine/rows/store/row_identity.h"
+#include "runtime/text/guess.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -91,6 +94,25 @@ const std::vector<int>& RFMadeValues::fillable() {
              m_work.stored.fillingOf(column) != RFStoredColumns::Filling::never))
             m_fillable->push_back(column);
     return *m_fillable;
+}
+
+void RFMadeValues::tellUnsaved(const RFUpdatedRow& row) {
+    if (!m_work.columns.rows().imported.has(row.row().id))
+        return;
+    if (!m_unsaved) {
+        m_unsaved.emplace();
+        for (int number = 1; number < m_work.columns.count(); ++number) {
+            const RFColumnDef& column = m_work.columns.columns[size_t(number)];
+            if (isOfTable(number) && !rfIsKey(column) &&
+                !column.flags.hasAny({RFColumnFlag::updatable, RFColumnFlag::identity}))
+                m_unsaved->push_back(number);
+        }
+    }
+    for (const int number : *m_unsaved)
+        if (!row.now(number).isNull())
+            rfTellDoubt(m_work.report.instance, ShrNamed(m_work.columns.columns[size_t(number)].name) +
+                                                    u": the file has values for this column, and they are not saved. "
+                                                    u"Write update=yes in the definition's table.");
 }
 
 void RFMadeValues::noteWritten(const RFUpdatedRow& row, ShrDbStatementKind kind, const std::vector<int>& written) {

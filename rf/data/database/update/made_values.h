@@ -16,6 +16,8 @@ public:
     // The triggers of one row may change another, so what was filled in is read when all are written.
     void noteWritten(const RFUpdatedRow& row, ShrDbStatementKind kind, const std::vector<int>& written);
     RFUpdateFailure fetchFilled();
+    // Warns of what a file brought for a column of the table that the definition does not save.
+    void tellUnsaved(const RFUpdatedRow& row);
 
     void take(const RFUpdatedRow& row, int column, const RFValueView& value);
 
@@ -27,6 +29,7 @@ private:
 
     RFUpdateWork& m_work;
     std::optional<std::vector<int>> m_fillable; // columns that the database may fill in
+    std::optional<std::vector<int>> m_unsaved;  // columns of the table that no statement writes
     struct Filled {
         RFUpdatedRow row;
         std::vector<int> columns;

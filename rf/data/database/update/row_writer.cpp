@@ -164,6 +164,8 @@ RFUpdateFailure RFRowWriter::write(const Row& row, Kind kind) {
     }
     if (RFUpdateFailure failure = kind == Kind::insert ? std::nullopt : m_checks.checkKeyTimes(row))
         return failure;
+    if (kind == Kind::insert)
+        m_made.tellUnsaved(row);
     RFRowStatement statement = m_work.builder.change(kind, row);
     if (const auto& interruption = m_work.stored.interruption())
         return RFUpdateError::of(*interruption);
