@@ -100,6 +100,12 @@ class Error(Exception):
         self.number = number
 
 
+def shortest(single):
+    """The number that people mean by one of single precision: 9.2, not 9.199999809."""
+    numbers = (float("%.*g" % (digits, single)) for digits in range(6, 10))
+    return next((number for number in numbers if c.c_float(number).value == single), single)
+
+
 def keeping(record, *what):
     """The record, with what it points to."""
     record.kept = what
@@ -260,7 +266,7 @@ class Library:
         self.dll = c.CDLL(str(file or next(iter(found), "librowframe.so.1")))
         self.declarations, self.callbacks, self.signatures, self.lists = {}, {}, {}, {}
         self.kept = {}  # functions that the library may call: Python would forget them
-        for path in sorted(pathlib.Path(headers).rglob("*.*")):
+        for path in pathlib.Path(headers, "rowframe.h"), *sorted(pathlib.Path(headers, "rowframe").rglob("*.*")):
             source = " ".join(re.sub(r"/\*.*?\*/", "", path.read_text("utf-8"), flags=re.S).split())
             if path.parent.name == "slots":
                 self.lists[path.stem] = re.findall(r"RF_SLOT0?\(([^,]+), (\w+)([^)]*)\)", source)
@@ -489,7 +495,7 @@ class Library:
             self.RF_TYPE_UNSIGNED_INTEGER: lambda: value.unsigned_integer,
             self.RF_TYPE_LONG: lambda: value.long_integer,
             self.RF_TYPE_UNSIGNED_LONG: lambda: value.unsigned_long,
-            self.RF_TYPE_REAL: lambda: value.real,
+            self.RF_TYPE_REAL: lambda: shortest(value.real),
             self.RF_TYPE_DOUBLE: lambda: c.c_double.from_address(value.pointer).value,
             self.RF_TYPE_TEXT: lambda: read_text(value.pointer),
             self.RF_TYPE_OBJECT: lambda: Storage(self, value.pointer),

@@ -1,7 +1,5 @@
 #include "runtime/export/sheet_cell.h"
 
-#include "runtime/database/drivers/fetched_row.h"
-
 #include <algorithm>
 
 std::optional<ShrCellNumber> ShrCellNumberOf(const RFValueView& value) {
@@ -10,8 +8,7 @@ std::optional<ShrCellNumber> ShrCellNumberOf(const RFValueView& value) {
     constexpr int64_t kFirstOfMarch1900 = 61;
     static const int64_t dayZero = RFDateTime::date(1899, 12, 30).dayNumber();
     if (rfIsNumeric(value.type))
-        return ShrCellNumber{value.type == RFValueType::real && !value.isNull() ? ShrDbWiden(value.real)
-                                                                                : value.asNumber()};
+        return ShrCellNumber{value.asNumber()};
     if (!rfIsDateTime(value.type))
         return std::nullopt;
 

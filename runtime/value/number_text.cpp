@@ -33,6 +33,14 @@ std::u16string rfNumberText(float value) {
     return std::u16string(text, text + write(text, value));
 }
 
+double rfWiden(float value) {
+    char text[kNumberTextSize];
+    double number = value;
+    if (value != std::trunc(value)) // whole numbers are what they are
+        std::from_chars(text, std::to_chars(text, text + sizeof text, value).ptr, number);
+    return number;
+}
+
 std::optional<double> rfReadNumber(std::string_view text) {
     if (text.starts_with('+'))
         text.remove_prefix(1);

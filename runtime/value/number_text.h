@@ -14,6 +14,8 @@ inline constexpr size_t kNumberTextSize = 48;
 size_t rfWriteNumber(char* out, double value);
 std::u16string rfNumberText(double value);
 std::u16string rfNumberText(float value);
+// The number that people mean by it: 9.2, not 9.199999809.
+double rfWiden(float value);
 
 // Reads the whole text. Nothing when it is no number or too large.
 std::optional<double> rfReadNumber(std::string_view text);

@@ -126,7 +126,7 @@ double RFValueView::asNumber() const {
     case RFValueType::number:
         return number;
     case RFValueType::real:
-        return double(real);
+        return rfWiden(real);
     case RFValueType::longInteger:
         return longInteger;
     case RFValueType::unsignedLong:

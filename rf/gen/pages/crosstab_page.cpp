@@ -155,6 +155,8 @@ std::u16string CrosstabPage::valueFormat() const {
     const size_t point = format.find(u'.');
     if (m_cells == Cells::averages && point == format.npos && !value().holdsYears)
         return u"#,##0.00";
+    if (m_cells == Cells::averages) // most have endless fractions
+        return format.substr(0, format.find_last_not_of(u'#') + 1);
     if (m_cells != Cells::sums || format == value().format || value().isCalculated)
         return format;                                             // calculated values are rounded as in tables
     return format + (point == format.npos ? u".######" : u"####"); // later sums may need more decimals

@@ -23,14 +23,10 @@ bool isNear(double stored, double number) {
     return std::fabs(stored - number) <= std::fabs(number) * kNoise;
 }
 
-double numberOf(const RFValueView& value) {
-    return value.type == RFValueType::real ? ShrDbWiden(value.real) : value.asNumber();
-}
-
 bool fitsScale(int scale, const RFValueView& value) {
     if (value.type == RFValueType::decimal)
         return value.decimal.scale() <= scale || value.decimal.rounded(scale) == value.decimal;
-    const double number = numberOf(value);
+    const double number = value.asNumber();
     const RFDecimal digits = RFDecimal::fromDouble(number);
     return digits.isNull() || isNear(digits.rounded(scale).toDouble(), number);
 }
@@ -39,8 +35,8 @@ bool fitsDigits(ShrDbDigits digits, const RFValueView& value) {
     const bool isDecimal = value.type == RFValueType::decimal;
     switch (digits) {
     case ShrDbDigits::single: {
-        const double number = numberOf(value);
-        return std::fabs(number) <= double(FLT_MAX) * (1 + 0x1p-25) && isNear(ShrDbWiden(float(number)), number);
+        const double number = value.asNumber();
+        return std::fabs(number) <= double(FLT_MAX) * (1 + 0x1p-25) && isNear(rfWiden(float(number)), number);
     }
     case ShrDbDigits::twofold:
         return !isDecimal || ShrDbFitsNumber(value.decimal);

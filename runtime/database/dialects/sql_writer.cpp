@@ -223,7 +223,7 @@ bool ShrSqlWriter::appendLiteral(std::u16string& sql, const ShrDbBind& bind) con
         return true;
     case RFValueType::real:
         if (std::fabs(value.real) > 2147483647.0f)
-            appendNumber(sql, ShrDbWiden(value.real));
+            appendNumber(sql, rfWiden(value.real));
         else
             sql += value.asText();
         return true;

@@ -104,13 +104,6 @@ bool ShrDbIsMidnight(const RFDateTime& value) {
     return !value.hasTime() || (value.hour == 0 && value.minute == 0 && value.second == 0 && value.microseconds <= 0);
 }
 
-double ShrDbWiden(float value) {
-    char text[kNumberTextSize];
-    double number = value;
-    std::from_chars(text, std::to_chars(text, text + sizeof text, value).ptr, number);
-    return number;
-}
-
 void ShrDbFetchedRow::setWanted(std::span<const ShrDbWanted> columns) {
     m_wanted.assign(columns.begin(), columns.end());
     m_values.clear();
@@ -161,7 +154,7 @@ bool ShrDbFetchedRow::putNumber(size_t column, double value) {
         if (view.null || std::fabs(value) > double(FLT_MAX) * (1 + 0x1p-25))
             return view.null;
         view.real = float(value);
-        return (view.real != 0 || value == 0) && (!m_wanted[column].isKey || ShrDbWiden(view.real) == value);
+        return (view.real != 0 || value == 0) && (!m_wanted[column].isKey || rfWiden(view.real) == value);
     case RFValueType::longInteger:
     case RFValueType::unsignedLong:
         return view.null || (isWhole<int64_t>(value) && putInteger(column, int64_t(value)));

@@ -21,8 +21,6 @@ struct ShrDbWanted {
 RFDecimal ShrDbExactDecimal(std::u16string_view text);
 // A number type holds whole numbers up to 2^53, and beyond that only a few. Fractions are always as near as can be.
 bool ShrDbIsExactAsNumber(const RFDecimal& value);
-// The number that has the shortest digits of a real, so that 0.1 stays 0.1 in the wider type.
-double ShrDbWiden(float value);
 bool ShrDbIsMidnight(const RFDateTime& value); // or without a time
 
 class ShrDbFetchedRow {

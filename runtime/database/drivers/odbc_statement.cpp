@@ -651,7 +651,7 @@ bool OdbcStatement::read(size_t column) {
         if (isTextWanted)
             break;
         return readAs<SQLREAL>(column, SQL_C_FLOAT,
-                               [&](SQLREAL value) { return m_row.putNumber(column, ShrDbWiden(value)); });
+                               [&](SQLREAL value) { return m_row.putNumber(column, rfWiden(value)); });
     case ShrDbForm::number: // decimals and keys are sure of their digits only as texts
         if (wanted != RFValueType::number || isKey)
             break;

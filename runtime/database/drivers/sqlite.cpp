@@ -10,6 +10,7 @@
 #include "runtime/text/text.h"
 #include "runtime/text/utf8.h"
 #include "runtime/value/decimal_places.h"
+#include "runtime/value/number_text.h"
 
 #include <sqlite3.h>
 
@@ -257,7 +258,7 @@ int SqliteStatement::bind(int parameter, const ShrDbBind& bind) {
     case RFValueType::number:
         return sqlite3_bind_double(statement, parameter, value.number);
     case RFValueType::real:
-        return sqlite3_bind_double(statement, parameter, ShrDbWiden(value.real));
+        return sqlite3_bind_double(statement, parameter, rfWiden(value.real));
     case RFValueType::decimal: {
         if (const auto whole = value.decimal.scale() == 0 ? value.decimal.toInteger() : std::nullopt)
             return sqlite3_bind_int64(statement, parameter, *whole);

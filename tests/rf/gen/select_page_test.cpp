@@ -117,6 +117,19 @@ TEST_P(SelectPage, ShowsARecursiveSelectAndAViewOfOne) {
         EXPECT_EQ(show(each, {u"grid"}).answer("evaluate(\"head + string(id)\", 3)"), "Ayr3");
 }
 
+TEST_P(SelectPage, ANumberHasThePlacesThatItsValuesNeed) {
+    database.run(isMariaDb() ? u"create table crate (id integer, mass float, price double)"
+                             : u"create table crate (id integer, mass real, price double precision)");
+    database.run(u"insert into crate values (1, 9.2, 9.2), (2, 21.35, 21.35), (3, 0.1, 4)");
+    const std::u16string sql = u"select id, mass, price, mass + price as together from crate";
+    EXPECT_EQ(show(sql, {u"tabular"})
+                  .answer("evaluate(\"string(mass, formatof(mass)) + ' ' + string(price, "
+                          "formatof(price)) + ' ' + string(together, formatof(together))\", 1)"),
+              "9.20 9.20 18.40");
+    EXPECT_EQ(show(u"select id, 'all' as kind, price / 3 as price from crate", {u"crosstab"}).answer("price.format"),
+              "#,##0.00"); // averages
+}
+
 TEST_P(SelectPage, AddsUpWhatTheManualSays) {
     const std::u16string_view sql = u"select id, town, invoice_number, vintage, unit_price, amount, "
                                     u"amount * 2 as twice, unit_price * amount as full_price from sale";
