@@ -139,12 +139,15 @@ subprocess.run([program, "--select", "select region, amount from sales", "--db",
 with shown(f"{work}/chart.srf", "Takings", ("--db", f"{work}/sales.db")) as form:
     assert [child.name for child in form if child.getRoleName() == "image"] == ["Takings"]
 
-# Pages are for paper: the foot of a window tells how many rows there are.
+# Pages are for paper, and for its preview: the foot of a window tells how many rows there are.
 subprocess.run([program, "--select", "select id, product from orders", "--db", f"{work}/sales.db", "--style", "form",
                 "--title", "All orders", "-o", f"{work}/all.srf"], check=True)
-with shown(f"{work}/all.srf", "All orders", ("--db", f"{work}/sales.db")) as form:
-    foot = [text(child) for child in form if child.getRoleName() in ("text", "label") and child.getState().contains(pyatspi.STATE_SHOWING)]
-    assert f"{saved('SELECT count(*) FROM orders')[0]} rows" in foot and not any(word.startswith("Page ") for word in foot), foot
+for is_preview, options in (False, ()), (True, ("--modify", "rowframe.print.preview.zoom=40 rowframe.print.preview=yes")):
+    with shown(f"{work}/all.srf", "All orders", ("--db", f"{work}/sales.db", *options)) as form:
+        foot = [text(child) for child in form
+                if child.getRoleName() in ("text", "label") and child.getState().contains(pyatspi.STATE_SHOWING)]
+        assert (f"{saved('SELECT count(*) FROM orders')[0]} rows" in foot) != is_preview, foot
+        assert any(word.startswith("Page ") for word in foot) == is_preview, foot
 
 # The tools of a letter are buttons like others, and their shortcuts type nothing.
 with shown(f"{examples}/letter.srf", "Reminders", ()) as form:

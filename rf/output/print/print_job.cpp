@@ -91,6 +91,8 @@ bool RFPrintJob::run() {
 
 void RFPrintJob::printAll() {
     RFRowframe& report = *m_instance.report;
+    if (m_options.mayPrint && !m_options.mayPrint())
+        return cancel();
     m_laidOutChange = m_instance.changeCount;
     report.FireEvent(RFEventCode::printStart, {int(findPages().size())});
     catchUpWithChanges();

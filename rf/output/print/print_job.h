@@ -18,6 +18,8 @@ public:
         int copies = 1;
         bool isCollated = true;         // otherwise all copies of a page follow each other
         bool targetMakesCopies = false; // every page is painted once
+        // Called once the report is laid out for the paper. False: nothing is printed.
+        std::function<bool()> mayPrint = {};
         // Called before every page with its number, the count of pages and the copy.
         std::function<void(int page, int pages, int copy)> showProgress;
     };

@@ -8,6 +8,7 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/layout/letters.h"
+#include "rf/engine/render/paint/marks/warnings.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/above/questions.h"
 #include "rf/engine/report/data_work.h"
@@ -17,6 +18,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/host_printer.h"
+#include "rf/output/print/paper_fit.h"
 #include "rf/output/print/print_job.h"
 #include "rf/output/print/print_request.h"
 #include "rf/output/print/printer_choice.h"
@@ -182,13 +184,37 @@ std::u16string adviceOnLabels(const RFInstance& instance, CVPrinterSettings sett
            u"print.paper.size=0 they are as wide as the roll in the printer.";
 }
 
+// True for the button that does what would help.
+std::optional<bool> askWhatHelps(RFInstance& instance, const CVPrinterSettings& settings, const std::u16string& problem,
+                                 const std::u16string& help, std::u16string_view otherwise) {
+    ShrNoteReason(problem);
+    const int answer =
+        cvAskBefore(help + u'\n' + std::u16string(otherwise),
+                    rfLoadMessage(RFMessage::printingTitle, settings.documentName, settings.printer), problem);
+    instance.stopIfEnded();
+    return answer == 0 ? std::nullopt : std::optional(answer == 1);
+}
+
 // What the printer cannot do as asked is not printed, unless a user agrees.
-bool mayPrintWith(RFInstance& instance, const CVPrinterSettings& settings) {
+bool mayPrintWith(RFInstance& instance, CVPrinterSettings& settings, RFPaperFit& fit) {
     std::u16string objection = cvPrinterObjection(settings);
-    if (!objection.empty())
-        objection += adviceOnLabels(instance, settings);
-    if (objection.empty() || rfMayAskUser(instance))
-        return objection.empty() || mayGoOn(instance, settings, objection);
+    const bool mayAsk = rfMayAskUser(instance);
+    if (mayAsk && objection.empty() && !RFPaperFit::hasRoomForLabels(instance, settings))
+        objection = u"The labels reach beyond the paper, so some are cut or missing.";
+    if (objection.empty())
+        return true;
+    CVPrinterSettings fitted = settings;
+    if (const std::u16string help = mayAsk ? fit.fitLabels(fitted) : std::u16string(); !help.empty()) {
+        const std::optional<bool> helps = askWhatHelps(instance, settings, objection, help, u"&Print Nevertheless");
+        if (helps == true)
+            settings = fitted;
+        else
+            fit.restore();
+        return helps.has_value();
+    }
+    objection += adviceOnLabels(instance, settings);
+    if (mayAsk)
+        return mayGoOn(instance, settings, objection);
     ShrLog(ShrLogSeverity::error, objection);
     return false;
 }
@@ -248,7 +274,7 @@ bool printForHost(RFInstance& instance, const RFHostPrinter& printer) {
     return RFPrintJob(instance, sheets, {.copies = print.copies, .isCollated = print.isCollated}).run();
 }
 
-bool printOn(RFInstance& instance, const CVPrinterSettings& settings, bool showsProgressAtOnce) {
+bool printOn(RFInstance& instance, CVPrinterSettings settings, bool showsProgressAtOnce, RFPaperFit& fit) {
     const RFPrintSettings& print = instance.report->settings.print;
     const CVFileErrors errors;
     std::optional<Progress> progress;
@@ -263,9 +289,26 @@ bool printOn(RFInstance& instance, const CVPrinterSettings& settings, bool shows
         progress.emplace(instance, settings, options.targetMakesCopies ? 1 : options.copies, showsProgressAtOnce);
         options.showProgress = [&](int page, int pages, int copy) { progress->show(page, pages, copy); };
     }
+    int percent = 100;
+    if (rfMayAskUser(instance) && !fit.isScaled())
+        options.mayPrint = [&] {
+            if (!rfIsWiderThanMeant(instance))
+                return true;
+            const std::u16string sheets = ShrIntegerText(RFSheets(instance).countAcross());
+            const std::optional<bool> fits = askWhatHelps(
+                instance, settings, u"The report is wider than the paper: each page takes " + sheets + u" sheets.",
+                u"&Fit the Width", u"Print &All Sheets");
+            if (fits == true)
+                percent = RFSheets(instance).percentThatFitsAcross();
+            return isWanted = fits == false;
+        };
     RFPrintJob job(instance, printer, std::move(options));
     const bool isDone = job.run();
     progress.reset();
+    if (percent < 100 && !instance.hasEnded()) {
+        fit.scale(percent, settings);
+        return printOn(instance, settings, showsProgressAtOnce, fit);
+    }
     if (isDone && job.isEmpty() && !instance.hasEnded() && rfMayAskUser(instance)) // others find it in the log
         rfShowMessage(instance, u"Nothing is printed: the report has none of the pages that were asked for.");
     if (isDone)
@@ -320,7 +363,10 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
         return false;
     if (!chosen->fileName.empty() && rfPdfIsReadAloud(instance))
         return rfPdfPrint(instance, chosen->fileName, chosen->printOf);
-    const bool isAccepted = !chosen->fileName.empty() || mayPrintWith(instance, *chosen);
+    RFPaperFit fit(instance);
+    const bool isAccepted = !chosen->fileName.empty() || mayPrintWith(instance, *chosen, fit);
     instance.stopIfEnded();
-    return isAccepted && printOn(instance, *chosen, request.showsProgress);
+    const bool isPrinted = isAccepted && printOn(instance, *chosen, request.showsProgress, fit);
+    fit.restore();
+    return isPrinted;
 }

@@ -84,6 +84,15 @@ int32_t RFSheets::usableWidth() const {
     return std::max(m_instance.view.width - m_instance.view.marginLeft, 1);
 }
 
+int RFSheets::percentThatFitsAcross() {
+    if (RFGridColumns* const grid = rfLayoutOf(m_instance).gridColumns.get())
+        grid->breakAtSheets(0);
+    const RFView& view = m_instance.view;
+    const int64_t margins = view.marginLeft + view.marginRight;
+    const int64_t content = m_instance.units.toPixelsX(m_instance.contentWidth);
+    return int((margins + usableWidth()) * 100 / std::max<int64_t>(margins + content, 1));
+}
+
 void RFSheets::warnOfCutColumns() const {
     if (columnCount() > 1)
         rfWarnOfCutColumns(m_instance, columnWidth());

@@ -391,7 +391,7 @@ TEST_F(Queues, OfPhotosAndLabelsGetTheirOwnPapers) {
             EXPECT_TRUE(report.report().Print({.asksUser = true}));
             EXPECT_THAT(server.nextJob("Photo").options, HasSubstr(media));
         }
-        EXPECT_THAT(user.messages, testing::IsEmpty());
+        EXPECT_THAT(user.messages, testing::Each(HasSubstr("wider than the paper")));
     }
     const std::string labels = "processing=2 label.sheet=no label.rows=1 label.columns=1 label.width=6000 ",
                       along = "processing=2 label.sheet=no label.rows=1 label.columns=1 label.width=10000 "
@@ -477,5 +477,50 @@ TEST_F(Queues, AskPeopleAboutWhatTheyCannotDo) {
     server.nextJob("Desk");
     const std::string question = "The printer \"Desk\" prints on one side only. Print nevertheless?";
     EXPECT_THAT(user.messages, testing::ElementsAre(question, question));
+}
+
+// What nobody wants is asked about first, with a button for what would help.
+TEST_F(Queues, OfferToFitAReportIntoThePaper) {
+    ScriptedUser user;
+    CompiledReport wide(
+        "rowframe(units=3 print.paper.size=9 print.margin.left=1500 print.margin.top=1500 " + on("Desk") +
+            ") header(height=700)",
+        "text(band=header text=\"p1\" x=\"0\" y=\"0\" width=\"3000\" height=\"500\") "
+        "text(band=header text=\"End\" x=\"22000\" y=\"0\" width=\"1500\" height=\"500\") data(\"Ann\", 3)");
+    ASSERT_TRUE(wide) << wide.error;
+    const std::string question = "The report is wider than the paper: each page takes 2 sheets.";
+    for (const auto& [key, pages] : {std::pair("Escape", 0), {"Alt+F", 1}, {"Alt+A", 2}, {"Return", 1}}) {
+        user.inNextMessageBox([&] { user.press(key); });
+        EXPECT_EQ(wide.report().Print({}), pages > 0) << key;
+        if (pages > 0)
+            EXPECT_EQ(pagesOf(server.nextJob("Desk").pdf).size(), size_t(pages)) << key;
+    }
+    EXPECT_THAT(user.messages, testing::Each(question));
+    EXPECT_EQ(wide.describe("print.scale"), "0");
+}
+
+TEST_F(Queues, GetLabelsOneByOneOnARoll) {
+    server.addPrinter("Roll", {{"W62H29", "62 x 29", 175, 82}, {"W62H100", "62 x 100", 175, 283}}, 175);
+    for (const auto& [paper, media] : {std::pair<std::string, const char*>("9", "Custom.61.7x91.4mm"),
+                                       {"258", "W62H100"},
+                                       {"0", "Custom.61.7x91.4mm"}}) {
+        ScriptedUser user;
+        const HostedReport labels(
+            ShrFromUtf8("release 25; rowframe(units=3 processing=2 print.orientation=2 print.margin.left=353 "
+                        "print.margin.right=635 "
+                        "print.margin.top=353 print.margin.bottom=635 label.width=9144 label.height=5334 label.rows=5 "
+                        "label.columns=2 " +
+                        on("Roll") + "print.paper.size=" + paper + ") detail(height=26670) " + kTwoColumns +
+                        "column(band=detail id=1 x=\"282\" y=\"353\" width=\"8438\" height=\"500\" font.face=\"Arial\" "
+                        "font.height=\"-9\") data(\"Ann\", 1, \"Bob\", 2, \"Cid\", 3)"),
+            0);
+        user.inNextMessageBox([&] { user.press("Return"); });
+        EXPECT_TRUE(labels.instance->report->Print({})) << paper;
+        const PrintedJob job = server.nextJob("Roll");
+        EXPECT_EQ(summaryOf(pagesOf(job.pdf)), "Ann Bob Cid") << paper;
+        EXPECT_THAT(job.options, HasSubstr(media));
+        EXPECT_EQ(labels.describe(u"rowframe.label.columns"), "2") << "as before";
+    }
+    server.removePrinter("Roll");
 }
 } // namespace

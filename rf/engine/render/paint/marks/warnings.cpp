@@ -177,10 +177,12 @@ void rfWarnOfDefinition(RFInstance& instance) {
     });
 }
 
+bool rfIsWiderThanMeant(RFInstance& instance) {
+    return instance.layout->sheetsAcross() > 1 && !countsSheetsAcross(*instance.report);
+}
+
 void rfWarnOfSheetsAcross(RFInstance& instance) {
-    const int sheets = instance.layout->sheetsAcross();
-    if (sheets == 1 || std::exchange(instance.states.of<Warned>().ofSheetsAcross, true) ||
-        countsSheetsAcross(*instance.report))
+    if (!rfIsWiderThanMeant(instance) || std::exchange(instance.states.of<Warned>().ofSheetsAcross, true))
         return;
     const RFGob* furthest = nullptr;
     const int width = std::exchange(instance.contentWidth, 0);
@@ -197,7 +199,8 @@ void rfWarnOfSheetsAcross(RFInstance& instance) {
     instance.contentWidth = width;
     if (furthest)
         warn(instance, *furthest,
-             u"It reaches beyond the paper, so every page takes " + ShrIntegerText(sheets) + u" sheets across.");
+             u"It reaches beyond the paper, so every page takes " + ShrIntegerText(instance.layout->sheetsAcross()) +
+                 u" sheets across.");
 }
 
 void rfWarnOfCutColumns(RFInstance& instance, int32_t width) {

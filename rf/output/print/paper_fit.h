@@ -1,0 +1,36 @@
+// A report that the paper has no room for may be printed otherwise than it is defined: smaller, or with its labels one
+// by one. That counts for a single job.
+#pragma once
+
+#include "platform/printing/printers.h"
+#include "rf/engine/definition/settings/report_settings.h"
+
+#include <optional>
+#include <string>
+
+struct RFInstance;
+
+class RFPaperFit {
+public:
+    explicit RFPaperFit(RFInstance& instance) : m_instance(instance) {}
+    void restore(); // once the job is done
+
+    static bool hasRoomForLabels(const RFInstance& instance, const CVPrinterSettings& settings);
+    // Changes report and job, so that the labels have room. Gives the words that say how; none when nothing helps.
+    std::u16string fitLabels(CVPrinterSettings& settings);
+    void scale(int percent, CVPrinterSettings& settings); // of what it has now
+    bool isScaled() const { return m_isScaled; }
+
+private:
+    void setLabels(int columns);
+
+    struct Own {
+        RFPrintSettings print;
+        RFLabelSettings label;
+    };
+    void keepOwn();
+
+    RFInstance& m_instance;
+    std::optional<Own> m_own;
+    bool m_isScaled = false;
+};
