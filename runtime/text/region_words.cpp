@@ -217,7 +217,7 @@ static ShrRegionWords findWords(const ShrRegion& region) {
     return {.words = words.take(),
             .currencies = code.empty() ? std::vector<std::u16string>() : namesOfCurrency(code, language),
             .firstDayOfWeek = (rfReadLeadingInteger(setting(u"iFirstDayOfWeek"), 6) + 1) % 7,
-            .hasBothOrders = setting(u"sCountry") == u"CA" || setting(u"sCountry") == u"ZA",
+            .hasBothOrders = setting(u"sCountry") == u"CA",
             .otherYear = thisYearIfOther(language)};
 }
 

@@ -36,6 +36,14 @@ bool RFToldColumns::has(RFRowframe& report, int column) {
     });
 }
 
+size_t rfLongestNameOfColumn(RFRowframe& report) {
+    const RFTable& table = *report.rowOwner().table;
+    const bool isConnected = table.connection.transaction || table.connection.login.isComplete();
+    const RFDbContext context = isConnected ? RFDbContext::open(report.rowOwner()) : RFDbContext();
+    return context && context->connection ? context->connection->writer().dialect().longestName
+                                          : ShrSqlDialect().longestName;
+}
+
 bool rfHasOtherClocks(RFRowframe& report, int column) {
     OtherClocks& clocks = report.rowOwner().instance.states.of<OtherClocks>();
     const CVTransaction* const transaction = report.rowOwner().table->connection.transaction;

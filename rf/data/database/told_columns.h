@@ -21,6 +21,9 @@ private:
     std::optional<std::vector<std::u16string>> m_names;
 };
 
+// In bytes: a database may cut the name that a select gives to a column.
+size_t rfLongestNameOfColumn(RFRowframe& report);
+
 // A text with a time zone becomes local time. True when the database uses another time zone and would store another
 // moment.
 bool rfHasOtherClocks(RFRowframe& report, int column);

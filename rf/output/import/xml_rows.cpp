@@ -175,6 +175,7 @@ void RFXMLRowListener::startElement(std::string_view name, std::span<const Attri
         m_isWrapped = m_isInSchema = true;
     } else if (!m_isInSchema) {
         openRoot();
+        m_prefix = name.substr(0, name.size() - localName(name).size());
         open(localName(name), attributes);
     }
 }

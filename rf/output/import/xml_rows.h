@@ -29,6 +29,7 @@ public:
 
 protected:
     virtual void open(std::string_view name, std::span<const Attribute>) = 0;
+    std::string_view prefix() const { return m_prefix; } // of the element that is opened
     virtual void close() = 0;
     virtual void addText(std::string_view piece) = 0;
 
@@ -38,6 +39,7 @@ private:
     void text(std::string_view piece) final;
     void openRoot();
 
+    std::string_view m_prefix;
     int m_depth = 0;
     bool m_isWrapped = false;
     bool m_isInSchema = false;

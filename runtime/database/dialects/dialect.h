@@ -44,6 +44,7 @@ struct ShrSqlDialect {
     std::u16string_view quotes = u"\"\"";
     std::u16string_view lock = {};      // ends a select whose rows nobody else may change now
     std::u16string_view firstRows = {}; // ends a select before the number of rows that it gives
+    size_t longestName = 200;           // of a column in a select, in bytes: what is longer would be cut
     Backslash backslash = Backslash::unknown;
     Bytes bytes = Bytes::quotedX;
     bool comparesLongTexts = false; // texts without a length can stand in a WHERE clause

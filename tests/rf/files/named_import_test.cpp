@@ -805,6 +805,10 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
           "day;item;amount\n2026-01-31;Amaiera;400.05\n2026-01-02;Rent;-500.05\n2026-01-01;Hasiera;900.10\n",
           "item;qty;amount\nTea;1;10.43\nCup;2;24.12\nTotal;5;34.55\n",
           "item;amount;Kind\nRent;500.00;Debit\nWage;900.00;\n",
+          // Rounded amounts, and what an account began with
+          "item;amount\nTea;100.4\nCup;50.4\nTotal;151\n",
+          "day;item;amount\n;Hasiera;1250\n2026-01-02;Rent;-500.05\n2026-01-03;Tea;-5\n",
+          "day;item;amount;qty\n2026-01-01;Hasiera;900;900\n2026-01-02;Rent;-500;400\n2026-01-03;Tea;-5;395\n",
           "day;item;Tulot;Menot\n2026-01-01;Tea;1 050,50 \u20AC;\n2026-01-02;Cup;;7,10 \u20AC\n;Yht.;1 "
           "050,50;7,10\n"}) {
         SavedReport report(bookOf({}));
@@ -878,6 +882,8 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
         {u"item", u"item +", "day;item;Masuk;Keluar\n2026-01-01;a;5;\n2026-01-02;b;;20\n;Jumlah;5;20\n",
          "2026-01-01|a|null|null\n2026-01-02|b|null|null\nnull|Jumlah|null|null\n", "amount as \"Masuk -Keluar\""},
         {u"amount", u"Paid +/-", "item;Paid +/-\nTea;5\n", "null|Tea|null|5\n", ""}, // as the heading is
+        {u"amount", u"Zu -Ab", "item;Zu;Ab\nTill;1;\nTill;2;0.00\nTill;3;0.00\n",
+         "null|Till|null|1\nnull|Till|null|2\nnull|Till|null|3\n", ""},
         // Who is new today has a sum, too
         {u"item", u"item -Li denera -Guztira",
          "item;day;qty;amount\nLi;2026-01-01;7;97.50\nLi denera;;;97.50\nAnn;2026-01-01;6;58.50\nAnn denera;;;58.50\n"
@@ -1033,6 +1039,8 @@ TEST_F(NamedImport, FilesOfManyWritersComeIn) {
         {u"char(9) item, char(9) note, long n", "t.csv", "item,note,n\n\"x \\\"y\\\" z\",,5\n", "x \"y\" z|null|5\n"},
         {u"long id, char(9) name, char(9) member", "t.csv",
          "\"id\",\"name\",\"member\"\n1,NULL,true\n2,\"Bob\",false\n", "1|null|true\n2|Bob|false\n"},
+        {u"char(9) item, char(9) city, decimal(2) amount", "t.csv", "item,city,city,amount\nTea,Ulm,Ulm,5\nCup,,,7\n",
+         "Tea|Ulm|5\nCup|null|7\n"},
         {u"char(9) item, decimal(4) share", "t.csv", "item;share\nTea;10%\nCup;-\nPot;5%\n",
          "Tea|0.1\nCup|0\nPot|0.05\n"},
         {u"char(9) word", "t.txt", "word\nHill, Ann\n", "Hill, Ann\n"},
@@ -1076,6 +1084,18 @@ TEST_F(NamedImport, FilesOfManyWritersComeIn) {
          "<l xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'><t><name xsi:nil='0'>Ann</name><city>Ulm</city></t>"
          "<t><name>NULL</name><city>Hof</city></t></l>",
          "Ann|Ulm\nNULL|Hof\n"},
+        {u"char(9) title, char(9) description", "t.xml",
+         "<l xmlns:m='u'><item><title>A</title><description>one</description><m:description>big</m:description></item>"
+         "<item><title>B</title><m:description>small</m:description></item></l>",
+         "A|one\nB|null\n"},
+        {u"char(9) title, char(9) room", "t.json",
+         R"({"days": [{"rooms": {"Red Room": [{"title": "A", "room": "Red"}], "2nd": [{"title": "B", "room": "2nd"}]}}]})",
+         "A|Red\nB|2nd\n"},
+        {u"long id, char(9) name", "t.json", R"([{"id": 815}, {"id": 816, "x": 1}])", "815|null\n816|null\n"},
+        {u"char(9) message", "t.json", R"({"message": "Bad credentials"})",
+         "it has no rows, but an answer: {\"message\":\"Bad credentials\"}. A record stands in brackets, as in "
+         "[{...}]"},
+        {u"char(9) message", "t.json", R"([{"message": "Hello"}])", "Hello\n"},
         {u"char(9) name, char(9) type", "t.xml",
          "<fields><field name='a' type='int'/><field name='b' type='text'/></fields>", "a|int\nb|text\n"},
     };
@@ -1095,6 +1115,31 @@ TEST_F(NamedImport, TheSelectHasTheLastWord) {
             importAs(u"Net", text).find("it has no \"Net\", which the select names for amount. The file has: item, "),
             std::string::npos)
             << text;
+}
+
+// The total of an order is not that of each item, and the name of a contact is not that of the company.
+TEST_F(NamedImport, WhatIsSaidAroundARowMayBeOfSomethingElse) {
+    SavedReport items(tableOf(u"long no, char(9) sku, long qty, decimal(2) price, decimal(2) total"));
+    rfImportByName(items.window,
+                   folder
+                       .write("t.json", R"([{"no": 7, "total": 50, "items": [{"sku": "a", "qty": 1, "price": 10},
+                                                                              {"sku": "b", "qty": 2, "price": 20}]}])")
+                       .c_str(),
+                   1);
+    EXPECT_EQ(items.values(), "7|a|1|10|null\n7|b|2|20|null\n");
+    EXPECT_NE(items.describe(u"rowframe.import.doubts").find("total stays empty"), std::string::npos);
+    const auto sellerAs = [&](const std::u16string& name) {
+        return import(u"release 25; table(column=(type=char(9) name=seller dbname=\"seller\" dbalias=\"" + name +
+                          u"\") column=(type=long name=no dbname=\"no\"))",
+                      "t.xml",
+                      "<l><bill><no>1</no><Seller><Party><Names><Name>Desk AG</Name></Names><Contact><Name>Ann</Name>"
+                      "<Phone>5</Phone></Contact></Party></Seller></bill></l>");
+    };
+    EXPECT_EQ(sellerAs(u"Seller Name"), "Desk AG|1\n");
+    EXPECT_EQ(sellerAs(u"Seller Party Contact Name"), "Ann|1\n");
+    SavedReport kinds(tableOf(u"long no, decimal(2) total"));
+    rfImportByName(kinds.window, folder.write("t.json", R"([{"no": 7, "total": 5}, {"name": "Ann"}])").c_str(), 1);
+    EXPECT_NE(kinds.describe(u"rowframe.import.doubts").find("Row 2 has nothing for these columns"), std::string::npos);
 }
 
 TEST_F(NamedImport, WordsAreNoNumbersThatADatabaseGives) {

@@ -206,10 +206,17 @@ bool RFRowQuestions::isAlone(size_t row) const {
 // What no arithmetic proves. Records may lack anything but what they begin with.
 bool RFRowQuestions::isOdd(size_t row) const {
     const uint64_t usual = m_ofRecords != kAll ? m_ofRecords : m_amounts.filled(m_amounts.rows() / 2);
-    return ((usual & ~m_amounts.filled(row)) != 0 && isCalledSum(row)) ||
+    const bool isLast = row + 1 == m_amounts.rows() && row > 1 && !isRecord(row); // its records may be rounded
+    return (((usual & ~m_amounts.filled(row)) != 0 || isLast) && isCalledSum(row)) ||
            (lacksBeginning(row) ? isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row))
                                 : isAlone(row) && isSentence(row)) ||
-           std::popcount(m_amounts.filled(row) & m_fields.sides) > m_sides;
+           hasMoreSides(row);
+}
+
+// Records fill one of the fields for what came in and went out. A sum may have 0.00 in the other one.
+bool RFRowQuestions::hasMoreSides(size_t row) const {
+    const auto sides = size_t(std::popcount(m_amounts.filled(row) & m_fields.sides));
+    return sides > 1 && 2 * m_bySides[std::min(sides, m_bySides.size() - 1)] <= m_amounts.rows();
 }
 
 // Each person has a sum called the same, also of one record alone.
@@ -326,7 +333,7 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_
                        (m_fields.amounts > 1 ? leaveOutNamed(without) : leaveOutWithout(m_fields.numbers[0])) +
                        ifLinesAreRight(without));
         const RFFileAmounts::Course course = m_amounts.followBalance(balance, 0, 0, isNewestFirst());
-        if (first.size() == 1 && balance >= begin && !course.with.empty())
+        if (first.size() == 1 && !course.with.empty())
             doubts.add(placeOf(*first.begin()) + u" may be a balance: it has the same number in " +
                        fieldOf(balance).name + leaveOutNamed(first) + ifLinesAreRight(first));
     }
@@ -339,6 +346,9 @@ void RFRowQuestions::askForMerged(RFImportDoubts& doubts, const std::set<size_t>
         if (lacksBeginning(row) && !isFilled(m_amounts.filled(row), *m_first) && !known.contains(row) &&
             !isRightLine(row))
             lines.insert(row);
+    if (lines.size() == 1 && *lines.begin() == 0 && !m_isBegunAbove && m_amounts.rows() > 1 && hasAmount(0))
+        return doubts.add(placeOf(0) + u" has no " + rfStoredName(m_table.columns[size_t(m_first->column)]) +
+                          u", and may be a balance" + leaveOutNamed(lines) + ifLinesAreRight(lines));
     const bool mayBeYears = m_fields.amounts > 0 && m_fields.areWhole;
     if (lines.size() <= mayBeYears || (*lines.begin() == 0 && !m_isBegunAbove))
         return;

@@ -129,7 +129,8 @@ std::u16string rfListOfNames(std::span<const std::u16string> names) {
     constexpr size_t kMostNames = 40, kLongestName = 60;
     std::u16string list;
     for (const std::u16string& name : names.first(std::min(names.size(), kMostNames)))
-        list += (list.empty() ? u"" : u", ") + ShrOnOneLine(name.empty() ? u"(no name)" : name.substr(0, kLongestName));
+        list += (list.empty() ? u"" : u", ") +
+                ShrOnOneLine(name.empty() ? kRFNoName : std::u16string_view(name).substr(0, kLongestName));
     return names.size() > kMostNames ? list + u" ..." : list;
 }
 

@@ -36,5 +36,7 @@ std::vector<std::u16string> rfSingularsOf(const std::u16string& list);
 // "Artikel-Nr." ends like "nr", and "paid" not like "id".
 bool rfEndsWithWord(std::u16string_view name, std::u16string_view word);
 
+inline constexpr std::u16string_view kRFNoName = u"(no name)"; // what a list calls a field without a heading
+
 // "a, b, c": in messages, where a file may have thousands.
 std::u16string rfListOfNames(std::span<const std::u16string> names);

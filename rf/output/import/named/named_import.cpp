@@ -1,5 +1,6 @@
 #include "rf/output/import/named/named_import.h"
 
+#include "platform/locale.h"
 #include "rf/data/database/told_columns.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/output/output_settings.h"
@@ -80,6 +81,17 @@ ShrRegion regionOf(const RFNamedRows& rows, ShrRegion region) {
     return region;
 }
 
+// By law, South Africa writes years first and a comma before cents. Its banks and shops do neither.
+ShrRegion asInFiles(ShrRegion region) {
+    const std::string language = region.language.empty() ? cvUserLanguage() : region.language;
+    if (language.ends_with("ZA")) {
+        region.shortDate = u"dd/MM/yyyy";
+        region.decimalPoint = u'.';
+        region.thousandsSeparator = u',';
+    }
+    return region;
+}
+
 class NamedImport {
 public:
     NamedImport(RFRowframe& report, const Format& format, const RFNamedRequest& request, RFNamedRows& rows)
@@ -122,6 +134,7 @@ public:
             failure =
                 RFUnreadableFile(RF_IMPORT_REJECTED, m_firstMisfit + u", and no line has a value that fits there");
         if (!failure) {
+            askForOtherKind();
             m_questions->askForRows(m_doubts, m_format == RFFileFormat::text && !m_questions->isOfProgram());
             m_questions->askForLeftOut(m_doubts);
             if (!m_questions->askForPair(m_doubts))
@@ -203,6 +216,7 @@ private:
             .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
             .isAmount = [&](int column) { return isAmount(column); },
             .holdsJson = [&](int column) { return m_jsonColumns.has(m_report, column); },
+            .isNamed = [&](int column) { return !columnOf(column).databaseAlias.empty(); },
             .selectAs = [this](int column, const std::u16string& field) { return selectAs(column, field); },
             .table = table.empty() ? u"" : ShrSqlSplitName(table).back().text,
         });
@@ -210,6 +224,9 @@ private:
 
     std::vector<int> columnsByName() {
         findNames(m_rows);
+        for (int column = 1; column < m_items.columnCount(); ++column)
+            if (columnOf(column).databaseAlias == kRFNoName) // as messages call it
+                std::ranges::replace(m_rows.names, std::u16string(), std::u16string(kRFNoName));
         for (const auto& [column, foreign] : m_rows.foreign)
             m_doubts.add(
                 nameOf(column) + u" stays empty, and may be one of these, which may belong to something else: " +
@@ -223,8 +240,8 @@ private:
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle + m_rows.hint +
                                                             (m_rows.doubt.empty() ? u"" : u". ") + m_rows.doubt);
         for (int column = 1; column < m_items.columnCount(); ++column)
-            if (m_items.isFilled(column) && rfIsNamedBySelect(columnOf(column)) && !m_rows.foreign.contains(column) &&
-                std::ranges::count(mapping.columns, column) == 0)
+            if (m_items.isFilled(column) && !columnOf(column).databaseAlias.empty() &&
+                !m_rows.foreign.contains(column) && std::ranges::count(mapping.columns, column) == 0)
                 throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"it has no \"" + rfSavedName(columnOf(column), column) +
                                                                 u"\", which the select names for " +
                                                                 rfStoredName(columnOf(column)) + u". The file has: " +
@@ -579,7 +596,30 @@ private:
                 throw RFUnreadableFile(RF_IMPORT_REJECTED, work.reason(u"") + wayOut());
         }
         m_unfinishedRow = 0;
+        noteIfOfOtherKind();
         m_questions->addRow(m_items.row(), m_rows);
+    }
+
+    // {"type": "customer", "id": 5, "name": "Ann"} among orders: only its key fits.
+    void noteIfOfOtherKind() {
+        const auto isFilled = [this](const Target& target) {
+            return target.field < m_rows.values.size() && m_rows.values[target.field].kind != Kind::missing &&
+                   !isKey(target.column);
+        };
+        const bool isKnown = m_format == RFFileFormat::text || std::ranges::any_of(m_targets, isFilled);
+        m_hasKnownKind |= isKnown;
+        if (!isKnown && m_otherKind.empty())
+            m_otherKind = m_rows.place();
+    }
+
+    void askForOtherKind() {
+        const auto named =
+            std::ranges::find_if(m_targets, [this](const Target& target) { return !isKey(target.column); });
+        if (m_hasKnownKind && !m_otherKind.empty() && named != m_targets.end())
+            m_doubts.add(
+                ShrUpper(m_otherKind.substr(0, 1)) + m_otherKind.substr(1) +
+                u" has nothing for these columns, and may be a record of another kind. If it is none of these: " +
+                selectAs(named->column, m_rows.names[named->field] + u" -"));
     }
 
     // People compare them with those of the bank or the till.
@@ -731,6 +771,8 @@ private:
     std::vector<std::u16string> m_leftOut;                            // places of lines that are no rows
     std::map<std::pair<size_t, std::u16string>, bool> m_areMostPlain; // of an amount, and the word for its side
     std::u16string m_firstRemark, m_firstMisfit;                      // why they are no records
+    std::u16string m_otherKind;                                       // the place of a record without a value
+    bool m_hasKnownKind = false;                                      // others have some
     std::optional<RFRowQuestions> m_questions;
 };
 
@@ -770,7 +812,7 @@ int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
     if (instance.columns->rows().isInPass())
         return fail(RF_IMPORT_BAD_REQUEST, u"the rows are in use");
     try {
-        const RFNamedRequest request{file, hasNames, instance.formats.region()};
+        const RFNamedRequest request{file, hasNames, asInFiles(instance.formats.region())};
         const std::unique_ptr<RFNamedRows> rows = format->open(request);
         const int result = NamedImport(report, *format, request, *rows).run();
         return rfIsImportCancelled(instance) ? RF_IMPORT_CANCELLED : result;

@@ -68,6 +68,7 @@ public:
         std::function<bool(int column)> isKey;                                       // of the rows, and the only one
         std::function<bool(int column)> isNumber, isAmount;                          // which has fractions
         std::function<bool(int column)> holdsJson;
+        std::function<bool(int column)> isNamed;                                         // by the select
         std::function<std::u16string(int column, const std::u16string& field)> selectAs; // which gives it that name
         std::u16string table;                                                            // of the database
     };

@@ -1,5 +1,6 @@
 #include "rf/output/import/named/row_questions.h"
 
+#include "rf/data/database/told_columns.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -132,7 +133,7 @@ void RFRowQuestions::addRow(int row, const RFNamedRows& rows) {
     if (m_records.back())
         m_ofRecords &= m_amounts.filled(last);
     if (hasAmount(last))
-        m_sides = std::min(m_sides, std::popcount(m_amounts.filled(last) & m_fields.sides));
+        ++m_bySides[std::min<size_t>(std::popcount(m_amounts.filled(last) & m_fields.sides), m_bySides.size() - 1)];
 }
 
 void RFRowQuestions::addLeftOut(const RFNamedRows& rows, bool isNamed) {
@@ -243,7 +244,6 @@ std::u16string RFRowQuestions::placeOf(size_t row, const Names& shared) const {
 }
 
 std::u16string RFRowQuestions::nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
-    constexpr size_t kLongestName = 120; // what a database cuts off is missed, and the file refused
     RFSelectAnswer answer = field.answer.value_or(RFSelectAnswer{.field = field.name});
     answer.isRight |= parts.empty();
     std::erase_if(answer.parts, [&](const RFSelectAnswer::Part& known) {
@@ -252,7 +252,10 @@ std::u16string RFRowQuestions::nameWith(const Field& field, const std::vector<RF
     answer.parts.insert(answer.parts.end(), parts.begin(), parts.end());
     std::ranges::stable_partition(answer.parts, [](const RFSelectAnswer::Part& part) { return !part.text.empty(); });
     const std::u16string name = answer.name();
-    const bool isRead = name.size() <= kLongestName && rfReadAnswer(name) == answer && name.find(u'"') == name.npos;
+    if (m_longestName == 0)
+        m_longestName = rfLongestNameOfColumn(m_report);
+    const bool isRead =
+        ShrToUtf8(name).size() <= m_longestName && rfReadAnswer(name) == answer && name.find(u'"') == name.npos;
     return isRead ? name : u"";
 }
 

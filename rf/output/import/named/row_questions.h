@@ -118,6 +118,7 @@ private:
     bool isBeginningAbove(size_t row) const;
     bool hasHeadings() const;
     bool isAlone(size_t row) const;
+    bool hasMoreSides(size_t row) const;
     bool isOdd(size_t row) const;
     void addNamesakes(std::set<size_t>& lines, const std::vector<bool>& counted) const;
     std::set<size_t> askForLines(RFImportDoubts& doubts, bool isWrittenByHand) const;
@@ -154,12 +155,13 @@ private:
     static constexpr size_t kManyFields = 13;
     uint64_t m_stamps = kAll; // the fields that have a time with seconds, or a long code, in each row
     bool m_hasManyFields = false;
-    uint64_t m_ofRecords = kAll;        // the fields that each record fills
-    int m_sides = RFFileAmounts::kBits; // how many of an amount's fields a record fills: a sum may have 0.00 there
-    bool m_isBegunAbove = false;        // by a line that the select leaves out
-    bool m_isWrittenOnce = false;       // the name of a person stands above merged cells
-    bool m_hasLeftOut = false;          // sums, or headings
-    size_t m_nameless = 0;              // rows without a text
+    uint64_t m_ofRecords = kAll;          // the fields that each record fills
+    std::array<size_t, 4> m_bySides = {}; // rows by how many of an amount's fields they fill
+    mutable size_t m_longestName = 0;     // for a column, once it is known
+    bool m_isBegunAbove = false;          // by a line that the select leaves out
+    bool m_isWrittenOnce = false;         // the name of a person stands above merged cells
+    bool m_hasLeftOut = false;            // sums, or headings
+    size_t m_nameless = 0;                // rows without a text
     std::vector<LeftOut> m_leftOut;
     std::map<size_t, std::vector<std::u16string>>
         m_placesLeftOut;     // of lines with a number there, and no amount; blank where it is alone

@@ -199,7 +199,7 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
     if (isPlainNumber(text))
         return {std::u16string(text)};
     const ShrNumberReadings readings = rfReadNumberOfFile(text, m_fields[field].digitsKept == 0, m_region);
-    if (readings.withPoint && std::ranges::none_of(text, ShrIsDigit))
+    if (readings.withPoint && std::ranges::none_of(shrWithPlainSigns(text), ShrIsDigit))
         guess(Guess::zero, field, text, u"0. Leave the field empty where there is no amount");
     if (!readings.currency.empty()) {
         // "zł" and "PLN" are one in Poland.

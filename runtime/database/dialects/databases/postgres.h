@@ -58,6 +58,7 @@ constexpr Dialect kPostgres = {
     .types = kPostgresTypes,
     .lock = u"FOR UPDATE",
     .firstRows = u"limit ",
+    .longestName = 63,
     .backslash = Dialect::Backslash::escapeString,
     .bytes = Dialect::Bytes::quotedText,
     .comparesLongTexts = true,

@@ -192,6 +192,7 @@ private:
 void RFDocumentRows::findPaths() {
     Outline outline(paths);
     tell(outline);
+    paths.dropPrefixes();
 }
 
 void RFDocumentRows::findNames(const Columns& columns) {

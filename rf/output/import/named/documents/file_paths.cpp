@@ -16,7 +16,7 @@ uint32_t RFFilePaths::find(uint32_t above, std::u16string_view name, bool isAttr
 uint32_t RFFilePaths::findNext(uint32_t above, uint32_t& next, std::u16string_view name, bool isAttribute) {
     const std::vector<uint32_t>& below = all[above].below;
     for (const uint32_t place : {next, next - 1})
-        if (place < below.size() && all[below[place]].isAttribute == isAttribute && all[below[place]].name == name) {
+        if (place < below.size() && all[below[place]].isAttribute == isAttribute && all[below[place]].key == name) {
             next = place + 1;
             return below[place];
         }
@@ -27,6 +27,13 @@ uint32_t RFFilePaths::findNext(uint32_t above, uint32_t& next, std::u16string_vi
 
 bool RFFilePaths::has(uint32_t above, std::u16string_view name) const {
     return m_numbers.contains(keyOf(above, name, false)) || m_numbers.contains(keyOf(above, name, true));
+}
+
+void RFFilePaths::dropPrefixes() {
+    for (RFFilePath& path : all)
+        if (const size_t colon = path.key.find(u':'); colon != path.key.npos && path.isPrefixed)
+            if (const std::u16string own = path.key.substr(colon + 1); !has(path.above, own))
+                path.name = own;
 }
 
 std::u16string RFFilePaths::keyOf(uint32_t above, std::u16string_view name, bool isAttribute) {

@@ -10,7 +10,8 @@
 struct RFFilePath {
     static constexpr uint32_t kNone = UINT32_MAX;
 
-    std::u16string name;
+    std::u16string name; // without a prefix, where nothing else beside it has the name
+    std::u16string key = name;
     bool saysNothing = false;  // a name such as "data" does not tell what its records are
     std::u16string title = {}; // for such a path: the name of the file
     uint32_t above = kNone;
@@ -18,8 +19,9 @@ struct RFFilePath {
     uint32_t place = 0; // among those below the same one
     uint32_t count = 0; // how often it is there
     bool isAttribute = false;
-    bool isTable = false; // it stands for the rows of a database's table, and is called like that
-    bool isJson = false;  // a column may keep it whole
+    bool isPrefixed = false; // the element is of another namespace than that around it
+    bool isTable = false;    // it stands for the rows of a database's table, and is called like that
+    bool isJson = false;     // a column may keep it whole
     bool hasText = false, hasElements = false, hasAttributes = false;
     bool repeats = false; // in one element around it
     bool isSide = true;   // all its texts are "debit" or "credit"
@@ -32,6 +34,7 @@ public:
     // The same, beginning at `next`, as most records have the names of the first, in its order.
     uint32_t findNext(uint32_t above, uint32_t& next, std::u16string_view name, bool isAttribute = false);
     bool has(uint32_t above, std::u16string_view name) const;
+    void dropPrefixes(); // when all are known
 
     std::vector<RFFilePath> all; // that of the root comes first, and each one behind that above it
     bool tellsNulls = false;     // the file marks nulls, so an empty text is one

@@ -130,6 +130,7 @@ public:
     }
 
     void findNames(const Columns& columns) override {
+        refuseMessage();
         RFDocumentRows::findNames(columns);
         if (m_lists[wanted.row] > 1)
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
@@ -140,6 +141,31 @@ public:
     }
 
 private:
+    // {"message": "Bad credentials"}: a service that was asked for rows.
+    void refuseMessage() {
+        constexpr std::u16string_view kMessages[] = {u"error", u"errors", u"message", u"detail"},
+                                      kBeside[] = {u"code",      u"status",    u"statusCode", u"documentation_url",
+                                                   u"title",     u"type",      u"path",       u"timestamp",
+                                                   u"instance",  u"details",   u"success",    u"ok",
+                                                   u"requestId", u"request_id"};
+        const JsonNode& root = m_portions.root();
+        if (m_outermost != 0 || root.kind != JsonKind::object || root.GetCount() == 0)
+            return;
+        bool hasMessage = false;
+        for (const JsonNode& member : root) {
+            const bool isMessage = std::ranges::count(kMessages, member.GetMemberName()) > 0;
+            hasMessage |= isMessage;
+            if (!isMessage && std::ranges::count(kBeside, member.GetMemberName()) == 0)
+                return;
+        }
+        if (hasMessage)
+            throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"it has no rows, but an answer: " +
+                                                            textOf(root).substr(0, kLongestAnswer) +
+                                                            u". A record stands in brackets, as in [{...}]");
+    }
+
+    static constexpr size_t kLongestAnswer = 200;
+
     void takeAll() {
         wanted = RFRowPaths(paths.all.size());
         wanted.row = m_outermost;
@@ -214,6 +240,10 @@ private:
         const std::vector<uint32_t>& below = paths.all[above].below;
         if (!name.data() && next < below.size())
             return below[next++];
+        const bool isData = name.data() && (name.find(u' ') != name.npos || (!name.empty() && ShrIsDigit(name[0])));
+        if (isData &&
+            isListOfRows(member)) // {"Gray Room": [...], "Tan Room": [...]}: one list, with a word for each part
+            return paths.findNext(above, next, paths.all[above].name);
         return paths.findNext(above, next, name.data() ? name : ShrIntegerText(int64_t(next) + 1));
     }
 

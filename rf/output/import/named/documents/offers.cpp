@@ -97,10 +97,18 @@ RFOffers::ByColumn RFOffers::to(uint32_t row, Around around) const {
         isOneOfRows &= isOfList(inner) || !m_isThing[inner];
         inner = m_paths[inner].above;
         for (const auto& [column, offer] : m_inwards[inner])
-            if (offer.isCalled || (isOneOfRows && inner != 0))
+            if (offer.isCalled || (isOneOfRows && inner != 0 && !isSumOfRows(column, offer)))
                 take(offers, column, {offer.fields, int(distance), offer.isCalled, offer.isOpen});
     }
     return offers;
+}
+
+// The total of an order is not that of each item. But payments have the amount of a bank's entry, beside its side.
+bool RFOffers::isSumOfRows(int column, const RFOffer& offer) const {
+    const std::vector<uint32_t>& beside = m_paths[m_paths[offer.fields[0]].above].below;
+    return m_columns.isAmount(column) && std::ranges::none_of(beside, [this](uint32_t field) {
+               return m_paths[field].hasText && m_paths[field].isSide;
+           });
 }
 
 // <remark lang="de"/> is a remark without a text, unlike <price value="5"/>. A text may have marks in it:

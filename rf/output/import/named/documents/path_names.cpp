@@ -50,16 +50,27 @@ std::vector<RFPathNames::Call> RFPathNames::callsFor(uint32_t path) const {
     // A name may go with groups further out: the city in a customer's address is the "customer city". But the number of
     // an item is not that of its order.
     constexpr int kFarthest = 4;
-    for (int level = 0;
-         level < kFarthest && group != kNone && !titleOf(group).empty() && (level == 0 || !m_all.has(group, name));
-         ++level) {
+    constexpr size_t kShortestGroup = 3;
+    std::u16string whole = name; // with all groups up to there, which always means this path
+    bool isNear = true;
+    int skipped = 0;
+    for (int level = 0; level < kFarthest && group != kNone && !titleOf(group).empty(); ++level) {
+        isNear = isNear && (level == 0 || !m_all.has(group, name));
         for (const std::u16string& one : rfSingularsOf(titleOf(group))) {
-            calls.push_back({one + u' ' + name});
-            if (plain.starts_with(rfPlainName(one))) // the order_no of an order
+            if (isNear)
+                calls.push_back({one + u' ' + name});
+            if (level > 0)
+                calls.push_back({one + u' ' + whole});
+            if (isNear && one.size() >= kShortestGroup &&
+                plain.starts_with(rfPlainName(one))) // the order_no of an order
                 calls.push_back({name});
         }
         if (isOfList(group))
             break;
+        // Past one party at most: the name of its contact is not that of the company.
+        skipped += (plain == u"name" || plain == u"id") && !isOnlyOneIn(group);
+        isNear = isNear && skipped <= 1;
+        whole.insert(0, titleOf(group) + u' ');
         group = m_paths[group].above;
     }
 

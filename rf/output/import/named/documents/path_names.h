@@ -14,6 +14,7 @@ public:
     // "orders", or "order" for one of them.
     bool isLikeTable(uint32_t path) const;
     bool isOfList(uint32_t path) const;
+    const std::u16string& titleOf(uint32_t path) const; // its name, or that of the file for a list without one
 
 private:
     struct Call {
@@ -23,7 +24,6 @@ private:
     };
     std::vector<Call> callsFor(uint32_t path) const;
     bool isOnlyOneIn(uint32_t group) const;
-    const std::u16string& titleOf(uint32_t path) const;
 
     const RFFilePaths& m_all;
     const std::vector<RFFilePath>& m_paths = m_all.all;

@@ -22,9 +22,16 @@ public:
 
     RFRowPaths find() {
         m_found.row = findRow();
+        if (m_found.row == kNone) { // a table may have nothing but its key
+            m_countsIds = true;
+            m_found.row = findRow();
+            if (m_found.row != kNone && !m_offers.isOfList(m_found.row))
+                m_found.row = kNone;
+        }
         if (m_found.row != kNone) {
             RFOffers::ByColumn offers = m_offers.to(m_found.row);
             std::erase_if(offers, [](const auto& offer) { return offer.second.isOpen; });
+            addNamed(offers);
             for (const auto& [column, offer] : offers)
                 if (offer.fields.size() > 1)
                     m_found.inTurn[column] = namesOf(offer.fields);
@@ -56,7 +63,7 @@ private:
         const auto count = [this](const RFOffers::ByColumn& offers) {
             return size_t(std::ranges::count_if(offers, [this](const auto& known) {
                 const RFOffer& offer = known.second;
-                return offer.isCalled || rfPlainName(m_paths[offer.fields[0]].name) != u"id";
+                return m_countsIds || offer.isCalled || rfPlainName(m_paths[offer.fields[0]].name) != u"id";
             }));
         };
         if (m_offers.of(path).empty())
@@ -248,6 +255,19 @@ private:
 
     // ---- What is read, and what is told ----
 
+    // What the select names is taken from anywhere in the row, if it is there once.
+    void addNamed(RFOffers::ByColumn& offers) const {
+        std::map<int, std::vector<uint32_t>> fields;
+        for (uint32_t path = 1; path < m_paths.size(); ++path)
+            if (const int column = m_offers.names.column(path); column > 0 && m_offers.isField(path) &&
+                                                                m_offers.isInside(path, m_found.row) &&
+                                                                m_columns.isNamed(column))
+                fields[column].push_back(path);
+        for (const auto& [column, paths] : fields)
+            if (paths.size() == 1 && isOnce(paths[0]))
+                offers.try_emplace(column, RFOffer{paths, 0, false});
+    }
+
     std::u16string nameOf(uint32_t path, bool withGroup) const {
         const std::u16string &name = m_paths[path].name, &group = m_paths[m_paths[path].above].name;
         return withGroup && !group.empty() ? group + u' ' + name : name;
@@ -325,7 +345,8 @@ private:
         std::map<int, std::vector<uint32_t>> fields;
         for (uint32_t path = 1; path < m_paths.size(); ++path) {
             const uint32_t group = m_paths[path].above;
-            if (!m_offers.isField(path) || m_found.fields[path] != kNone || m_paths[group].name.empty())
+            const bool isSum = m_offers.names.column(path) > 0 && m_columns.isAmount(m_offers.names.column(path));
+            if (!m_offers.isField(path) || m_found.fields[path] != kNone || (m_paths[group].name.empty() && !isSum))
                 continue;
             for (const int column :
                  {m_offers.names.column(path), m_offers.names.calledColumn(path), m_offers.names.column(group)})
@@ -355,10 +376,11 @@ private:
     std::vector<std::u16string> namesOf(std::span<const uint32_t> fields) const {
         constexpr int kFarthest = 4;
         const auto nameWithGroup = [this](uint32_t field, int level) {
-            uint32_t group = field;
-            for (; level > 0 && group != 0; --level)
-                group = m_paths[group].above;
-            return m_paths[group].name + u' ' + m_paths[field].name;
+            std::u16string name = m_paths[field].name;
+            for (uint32_t group = m_paths[field].above; level > 0 && group != kNone;
+                 --level, group = m_paths[group].above)
+                name.insert(0, m_offers.names.titleOf(group) + u' ');
+            return name;
         };
         std::vector<std::u16string> names;
         for (const uint32_t field : fields) {
@@ -379,7 +401,8 @@ private:
     const RFOffers m_offers;
     RFRowPaths m_found{m_paths.size()};
     std::unordered_map<std::u16string, uint32_t> m_numbers; // of the names
-    bool m_isTrial = false;                                 // of an answer, which needs no advice
+    bool m_countsIds = false;
+    bool m_isTrial = false; // of an answer, which needs no advice
 };
 
 } // namespace

@@ -31,6 +31,7 @@ public:
 private:
     struct Open {
         uint32_t path;
+        std::string prefix = {};
         uint32_t next = 0;     // most records have the names of the first, in its order
         std::string name = {}; // that it has as an attribute
         bool isTable = false;  // it stands around the next one without being an element
@@ -48,7 +49,11 @@ private:
     }
 
     void enter(std::string_view name, std::span<const Attribute> attributes) {
-        m_open.push_back({pathBelow(name, false)});
+        const bool isForeign = !m_open.empty() && !prefix().empty() && prefix() != m_open.back().prefix;
+        const std::string whole = isForeign ? std::string(prefix()) + std::string(name) : std::string();
+        const uint32_t path = pathBelow(isForeign ? whole : name, false);
+        m_paths.all[path].isPrefixed = isForeign;
+        m_open.push_back({.path = path, .prefix = std::string(prefix())});
         m_values.clear();
         Kind kind = Kind::text;
         for (const Attribute& attribute : attributes) {

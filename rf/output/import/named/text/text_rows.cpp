@@ -104,6 +104,7 @@ public:
         }
         m_headings = m_lines.fields().size();
         hasCommas = m_lines.hasCommas();
+        leaveOutCopies();
     }
 
     bool next() override {
@@ -141,6 +142,30 @@ private:
         while (lines.hasMore() && lines.isAtLineEnd())
             lines.takeLineEnd();
         return lines;
+    }
+
+    // Some programs write a field twice. With the same values in all lines, one is enough.
+    void leaveOutCopies() {
+        std::vector<std::pair<size_t, size_t>> copies;
+        for (size_t field = 0; field < names.size(); ++field)
+            if (const auto first = std::ranges::find(names, names[field]); !first->empty() && &*first != &names[field])
+                copies.emplace_back(size_t(first - names.begin()), field);
+        if (copies.empty())
+            return;
+        RFTextLines lines = open();
+        const auto textOf = [&](size_t field) {
+            return field < lines.fields().size() ? lines.textOf(lines.fields()[field]) : std::u16string_view();
+        };
+        try {
+            while (lines.hasMore() && !copies.empty()) {
+                lines.readLine();
+                if (lines.line() > m_namesLine + 1)
+                    std::erase_if(copies, [&](const auto& copy) { return textOf(copy.first) != textOf(copy.second); });
+            }
+        } catch (const RFUnreadableFile&) { // reading the rows reports it
+        }
+        for (const auto& [first, copy] : copies)
+            names[copy].clear();
     }
 
     void readLine() {
