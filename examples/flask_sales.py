@@ -13,11 +13,23 @@ import rowframe
 
 DATABASE = "out/sales.db"
 SALES = "select id, customer, sold, quantity from sales where sold between :first and :last"
-PAGE = """<!doctype html><meta charset=utf-8><title>Sales</title><link rel=icon href=data:,>
+PAGE = """<!doctype html><html lang=en><meta charset=utf-8><meta name=viewport content="width=device-width"><title>Sales</title><link rel=icon href=data:,>
+<style>
+main { max-width: 640px; margin: auto; padding: 8px; font: 16px system-ui, sans-serif }
+main > * { margin: 16px 8px } main > form { display: flex; flex-wrap: wrap; gap: 12px; align-items: end }
+label { display: grid; gap: 4px } label input, button { font: inherit; padding: 8px 12px; border: 1px solid #888; border-radius: 4px }
+.save { color: #fff; background: #0067c0; border-color: #0067c0 }
+[role=alert]:not(:empty) { padding: 12px 16px; background: #fff3c4; border-left: 4px solid #b56a00; white-space: pre-line }
+@media (min-width: 601px) { .rfbands { zoom: 1.3 } }
+</style><main><h1>Sales</h1>
 <form onsubmit="return !htmlrf.HasChanges() || confirm('What is not saved will be dropped. Go on?')">
-From <input type=date name=first value="%s"> to <input type=date name=last value="%s"> <button>Show</button></form>
-<p role=alert>%s</p>%s
-<button onclick="htmlrf.Update()">Save</button>"""
+<label>From <input type=date name=first value="%s"></label> <label>To <input type=date name=last value="%s"></label> <button>Show</button></form>
+<p id=said role=alert>%s</p>%s
+<button class=save onclick="htmlrf.Update()">Save</button></main>
+<script>
+for (const type of ["pageshow", "input", "change"]) // "Saved." is not said of what is typed after it
+    addEventListener(type, () => setTimeout(() => said.textContent == "Saved." && htmlrf.HasChanges() && said.replaceChildren()));
+</script>"""
 rf = rowframe.Library()
 app = Flask(__name__)
 

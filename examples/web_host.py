@@ -57,8 +57,10 @@ html { scroll-padding: 8px 8px 128px }
     body { min-width: max-content } /* so that what is said stays in view across a wide report, too */
     main { width: fit-content; margin: auto }
 }
-[role=alert] { position: sticky; bottom: 72px; left: 0; z-index: 9; width: fit-content; max-width: calc(100vw - 48px); max-height: 40vh;
-    overflow: auto; margin: 8px 0; padding: 8px 16px; background: #fff3c4; font: 16px sans-serif; white-space: pre-line; cursor: pointer }
+[role=alert] { position: sticky; bottom: 72px; left: 0; z-index: 9; width: fit-content; max-width: min(640px, 100vw - 56px); max-height: 40vh;
+    overflow: auto; margin: 8px 0; padding: 12px 16px; background: #fff7e0; border-left: 4px solid #b56a00; border-radius: 4px; box-shadow: 0 2px 12px #0003;
+    font: 16px/1.4 sans-serif; white-space: pre-line; cursor: pointer }
+[role=alert].done { background: #e6f4ea; border-color: #1e7d3c }
 [role=alert]:empty { display: none }
 .foot { position: fixed; inset: auto 0 0; padding: 10px 24px; text-align: center; background: #fff; border-top: 1px solid #ccc } /* it hides no half of a row */
 .asked { margin: 8px 16px; font: 16px sans-serif } .asked * { font: inherit; margin: 8px 8px 0 0 } .asked label { display: inline-block }
@@ -71,7 +73,7 @@ const bands = document.querySelector("main .rfbands"), larger = 1.2; // than on 
 if (bands && innerWidth > 600 && bands.offsetWidth * larger + 48 < innerWidth)
     bands.style.zoom = larger;
 var place = "order of " + location.pathname, [sorted, way] = (sessionStorage[place] || "").split(" ");
-for (const heading of document.querySelectorAll("th [gobname$=_t]")) {
+for (const heading of document.querySelectorAll(window.htmlrf?.bQueryMode ? "none" : "th [gobname$=_t]")) {
     const column = heading.getAttribute("gobname").slice(0, -2);
     heading.tabIndex = 0;
     heading.setAttribute("role", "button");
@@ -94,9 +96,11 @@ if (document.querySelector("[gobname]:is(input, textarea, select):not([readonly]
     document.body.appendChild(Object.assign(document.createElement("div"), {className: "foot"})).append(save);
     document.body.style.paddingBottom = "72px"; // for the last row
 }
+const done = /^(Saved|There was nothing to save)\\. */;
+document.querySelector("[role=alert]").classList.toggle("done", done.test(document.querySelector("[role=alert]").textContent));
 for (const type of ["input", "change", "click", "keyup"]) // "Saved." is not said of what is typed after it
     addEventListener(type, () => setTimeout(() => {
-        const said = document.querySelector("[role=alert]"), done = /^(Saved|There was nothing to save)\\. */;
+        const said = document.querySelector("[role=alert]");
         if (done.test(said.textContent) && htmlrf.HasChanges()) {
             said.textContent = "";
             document.title = document.title.replace(done, "");

@@ -33,7 +33,14 @@ Object.assign(HTRF_RowframeClass.prototype, {
             this.mark(this.currentRow, this.missingColumn, true);
         for (var box of document.querySelectorAll('[rf="' + this.name + '"][type=checkbox][gobname]'))
             box.indeterminate = this.isUnanswered(box);
+        if (this.bQueryMode)
+            this.foldSearch();
         RF_Page.tellLists();
+    },
+    // A telephone shows what is filled in, and one free line more; of an empty form the first one.
+    foldSearch() {
+        var last = Math.max(+!!this.bQuerySort, ...this.criteria().map(([row]) => row + 1));
+        this.rows.forEach((cells, row) => this.bandOf(row) && this.bandOf(row).toggleAttribute("data-later", row > last));
     },
     isUnanswered(box) {
         var gob = this.gobs[box.getAttribute("gobname")], cells = this.rows[RF_Page.number(box, "rowno")];

@@ -307,8 +307,8 @@ Object.assign(RF_Page, {
             return;
         this.searchNote = document.createElement("div");
         this.searchNote.textContent = rf.wordsOfSearch();
-        this.searchNote.style = this.noteStyle + "right:24px";
-        document.body.append(this.searchNote);
+        this.searchNote.style = this.noteStyle + (innerWidth > 600 ? "right:24px" : "position:static; margin:0 0 8px");
+        innerWidth > 600 ? document.body.append(this.searchNote) : document.body.prepend(this.searchNote);
         document.title = rf.wordsOfSearch() + " " + document.title;
         addEventListener("beforeprint", () => this.searchNote.hidden = true);
         addEventListener("afterprint", () => this.searchNote.hidden = false);

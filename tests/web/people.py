@@ -1,6 +1,6 @@
 """Two people at random on one table, each in a browser, before the host of the manual, which is restarted now and then and
-stands behind a login that ends. They type, save, add, delete, sort and turn pages, and go on where the page puts the cursor. In the end the table has what each of
-them meant, or a message has said what it has not.
+stands behind a login that ends. They type, save, add, delete, sort and turn pages, hide a tab that its browser ends, and go on where the page puts the cursor. The office
+locks and unlocks rows meanwhile. In the end the table has what each of them meant, or a message has said what it has not, and nobody has changed a locked row.
 
     people.py LIBRARY SOURCES [FIRST LAST]      histories with these numbers, by hand
 """
@@ -17,11 +17,11 @@ BUTTONS = {"prior": 5, "next": 4, "add": 11, "remove": 10, "reload": 2, "save": 
 MEMBERS = f"""release 25; rowframe(units=1) header(height=50) detail(height=26)
 table(column=(type=long key=yes identity=yes update=yes name=id dbname="id") column=(type=char(20) update=yes name=name dbname="name")
   column=(type=char(20) update=yes name=city dbname="city") column=(type=decimal(2) update=yes name=price dbname="price")
-  retrieve="select id, name, city, price from members order by name" update="members" updatewhere=1)
+  column=(type=long name=locked dbname="locked") retrieve="select id, name, city, price, locked from members order by name" update="members" updatewhere=1)
 {" ".join(f'button(band=header name={name} text="{name}" action="{action}" x="{n * 70}" width="66" {BOX})' for n, (name, action) in enumerate(BUTTONS.items()))}
 {" ".join(f'text(band=header name={name}_t text="{name}" x="{x}" y="28" width="{width}" height="20")' for name, x, width in (("id", 0, 40), ("name", 60, 90), ("city", 160, 90), ("price", 260, 90)))}
 column(band=detail id=1 x="0" width="40" {BOX})
-{" ".join(f'column(band=detail id={n} tabsequence={n}0 x="{100 * n - 140}" width="90" edit.autoselect=yes {BOX})' for n in (2, 3, 4))}"""
+{" ".join(f'column(band=detail id={n} tabsequence={n}0 protect="0~tif(locked = 1, 1, 0)" x="{100 * n - 140}" width="90" edit.autoselect=yes {BOX})' for n in (2, 3, 4))}"""
 HEARD = "return [...document.querySelectorAll('[role=alert], [role=status]')].map(each => each.textContent).join(' ')"
 # The rows by their numbers, and where the cursor is.
 PAGE = """const rows = {}, now = document.activeElement, text = each => (each.value ?? each.textContent).trim();
@@ -29,18 +29,24 @@ PAGE = """const rows = {}, now = document.activeElement, text = each => (each.va
         (rows[each.getAttribute('rowno')] ??= {})[each.getAttribute('gobname')] = text(each);
     return [rows, now.getAttribute('bandid') == '0' ? [now.getAttribute('rowno'), now.getAttribute('gobname')] : null];"""
 
+HIDE = """Object.defineProperty(document, "hidden", {value: true});
+    document.dispatchEvent(new Event("visibilitychange"));
+    for (const type of ["pagehide", "beforeunload"])
+        addEventListener(type, event => event.stopImmediatePropagation(), true);
+    location.reload()"""
+
 
 class Host:
     def __init__(self, page_size):
         self.folder = pathlib.Path(tempfile.mkdtemp(dir=FOLDER))
         (self.folder / "members.srf").write_text(MEMBERS + (f' htmlgen(pageSize="{page_size}")' if page_size else ""))
         self.database = sqlite3.connect(self.folder / "members.db", isolation_level=None, timeout=30)
-        self.database.executescript("""create table members(id integer primary key, name varchar(20), city varchar(20), price decimal(9, 2));
-            create table log(id, name, city, price, old_name, old_city, old_price);""")
-        self.database.executemany("insert into members values (?, ?, ?, ?)",
+        self.database.executescript("""create table members(id integer primary key, name varchar(20), city varchar(20), price decimal(9, 2), locked integer default 0);
+            create table log(id, name, city, price, old_name, old_city, old_price, locked);""")
+        self.database.executemany("insert into members(id, name, city, price) values (?, ?, ?, ?)",
                                   [(n, "%s0%d" % ("kcxpgt"[n % 6], n), "city%d" % n, n) for n in range(1, 9)])
-        for event, old in ("insert", "null, null, null"), ("update", "old.name, old.city, old.price"):
-            self.database.execute(f"create trigger log_{event} after {event} on members begin "
+        for event, old in ("insert", "null, null, null, 0"), ("update of name, city, price", "old.name, old.city, old.price, old.locked"):
+            self.database.execute(f"create trigger log_{event[:6]} after {event} on members begin "
                                   f"insert into log values (new.id, new.name, new.city, new.price, {old}); end")
         self.process, self.own_address = start_host(self.folder / "members.srf", self.folder / "members.db")
         self.gate = start_gate(self.own_address)
@@ -58,7 +64,7 @@ class Host:
         self.start()
 
     def rows(self):
-        return {row[0]: dict(zip(COLUMNS, map(as_shown, row[1:]))) for row in self.database.execute("select * from members")}
+        return {row[0]: dict(zip(COLUMNS, map(as_shown, row[1:]))) for row in self.database.execute("select id, name, city, price from members")}
 
 
 def as_shown(value):
@@ -133,6 +139,8 @@ class Person:
                 return
             place = self.r.choice(list(rows)), self.r.choice(COLUMNS)
             self.driver.find_element(By.NAME, "%s_%s" % (place[1], place[0])).click()
+        if self.driver.execute_script("return document.activeElement.readOnly ?? true"):  # the row is locked
+            return
         row, column = rows[place[0]], place[1]
         count, initial = len(self.replaced), self.name[0]  # no text is typed twice
         text = "%d.00" % (1000 + 2 * count + (initial == "B")) if column == "price" else self.r.choice("abdfhjlmnoqrsuvwyz") + initial + str(count)
@@ -194,6 +202,10 @@ class Person:
         self.driver.back()
         self.wait()
 
+    def hide(self):
+        """Goes to another program, and a telephone ends the tab meanwhile."""
+        self.post(lambda: self.driver.execute_script(HIDE))
+
     def reload(self):
         self.driver.execute_script("window.isOld = true")
         self.driver.find_element(By.NAME, "reload").click()
@@ -213,7 +225,7 @@ class Person:
         self.records = [each for each in self.records if each.id in saved]
 
     def step(self):
-        way = self.r.choice("type type type on on save save add remove next prior sort reload outage login".split())
+        way = self.r.choice("type type type on on save save add remove next prior sort reload outage login hide".split())
         if way in ("type", "on"):
             self.type(go_there=way == "type")
         elif way == "save":
@@ -237,6 +249,7 @@ class Person:
 def check(people, host):
     """Whatever was typed has been saved in its place, or a message has quoted it."""
     rows = host.rows()
+    assert not host.database.execute("select * from log where locked = 1").fetchall(), "somebody has changed a locked row"
     log = [(line[0], column, as_shown(new), as_shown(old)) for line in host.database.execute("select * from log")
            for column, new, old in zip(COLUMNS, line[1:4], line[4:])]
     for person in people:
@@ -266,6 +279,8 @@ def play(number, drivers, steps=14):
                 if r.random() < 0.1:
                     host.restart()
                     said.append("restart")
+                if r.random() < 0.2:
+                    host.database.execute("update members set locked = 1 - locked where id = ?", [r.randint(1, 8)])
                 person = r.choice(people)
                 said.append(person.name + " ")
                 said[-1] += person.step()

@@ -1,6 +1,8 @@
 // How one element of a written report looks and where it stands. The item preparer fills it, tag writers read it.
 #pragma once
 
+#include "rf/output/bands/narrow_lines.h"
+
 #include <compare>
 #include <cstdint>
 #include <string>
@@ -89,5 +91,7 @@ struct RFWebStyle : RFWebLook {
     bool isAbsolute = true;
     bool isWidthInPercent = false; // of bands alone
     bool collapsesBorders = false;
-    bool isAtTop = false; // of its cell
+    bool isAtTop = false;        // of its cell
+    bool hasNarrowLines = false; // of bands alone
+    RFNarrowPlace narrow;
 };

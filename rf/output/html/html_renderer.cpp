@@ -73,7 +73,7 @@ std::unique_ptr<RFTextRegion> RFHTMLRenderer::CreateRegion(const RFBand& band) {
 
 RFRenderedRows RFHTMLRenderer::GetRowRange() {
     m_range = rfAllRows(m_instance);
-    if (args.isLive && rfWebPageStep(m_instance) > 0) {
+    if (args.isLive && (m_instance.isQueryMode || rfWebPageStep(m_instance) > 0)) {
         int& first = RFWebGenState::of(m_instance).firstRow;
         m_range = rfWebRowsFrom(m_instance, first);
         first = m_range.first;

@@ -133,6 +133,8 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
             return;
     }
     highlight(object, style);
+    if (const auto& narrow = narrowPlacesOf(*object.band); !m_isInTable && narrow.contains(&object))
+        style.narrow = narrow.at(&object);
     const int32_t border =
         style.border > 0 ? m_items.fromPixels(2 * (style.borderWidth > 0 ? style.borderWidth : 3)) : 0;
     const int around = 3 + rfAirOfField(m_instance).width; // that the page's script draws around a field
@@ -162,6 +164,19 @@ std::span<const RFGob* const> RFHTMLAbsPositionRenderer::orderOf(const RFBand& b
         for (const auto& object : band.objects)
             order->second.push_back(object.get());
     return order->second;
+}
+
+// Of bands that become no lines of a table, and no pairs of label and value.
+const std::unordered_map<const RFGob*, RFNarrowPlace>& RFHTMLAbsPositionRenderer::narrowPlacesOf(const RFBand& band) {
+    const auto [places, isNew] = m_narrowPlaces.try_emplace(&band);
+    const bool isNarrowed = !args.childRendering && !args.browser.isMsie() && !args.gridStyle && !rfIsLayerBand(band) &&
+                            m_instance.presentation != RFPresentation::label;
+    if (isNew && isNarrowed && !((!m_table || !m_table->isTable()) && hasPairs())) {
+        if (!m_narrowLines)
+            m_narrowLines.emplace(m_instance);
+        places->second = m_narrowLines->placesOf(orderOf(band));
+    }
+    return places->second;
 }
 
 RFTag RFHTMLAbsPositionRenderer::lineTag(const RFBand& band, const RFWebStyle& style) {
@@ -268,7 +283,9 @@ void RFHTMLAbsPositionRenderer::RenderLine(const RFBand& band, int row, bool isH
         objects = others;
     }
     endTable();
+    style.hasNarrowLines = !narrowPlacesOf(band).empty();
     m_writer->writeElement(u"SPAN", lineTag(band, style));
+    style.hasNarrowLines = false;
     if (height > 0 && band.kind != RFBandKind::footer)
         writeGridLines(band, height);
     if (m_instance.presentation == RFPresentation::label && band.kind == RFBandKind::detail)

@@ -25,6 +25,7 @@ private:
     bool repeatsLineAbove(const RFWebStyle&, int32_t bandHeight);
 
     std::span<const RFGob* const> orderOf(const RFBand&);
+    const std::unordered_map<const RFGob*, RFNarrowPlace>& narrowPlacesOf(const RFBand&);
     // Writes a band as a line of a table, for screen readers. The cells have no places of their own.
     void writeLine(const RFBand&, const RFWebStyle&, std::span<const RFGob* const> objects, bool isHeading);
     void nameColumn(size_t column, const RFGob& heading);
@@ -42,6 +43,8 @@ private:
     std::vector<std::u16string> m_headings; // by column
 
     std::unordered_map<const RFBand*, std::vector<const RFGob*>> m_orders;
+    std::optional<RFNarrowLines> m_narrowLines;
+    std::unordered_map<const RFBand*, std::unordered_map<const RFGob*, RFNarrowPlace>> m_narrowPlaces;
     int32_t m_contentHeight = 0, m_contentWidth = 0;
     int32_t m_layerHeight = 0;        // of what stands behind and before the bands
     std::vector<int32_t> m_gridEdges; // the right edges of its columns

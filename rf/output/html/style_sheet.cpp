@@ -37,9 +37,11 @@ size_t RFHTML32WithStyleSheet::ClassHash::operator()(const Class& of) const {
 }
 
 RFHTML32WithStyleSheet::Place RFHTML32WithStyleSheet::placeOf(const RFWebStyle& style) {
-    const int32_t ways =
-        style.isPlaced | style.isAbsolute << 1 | style.isWidthInPercent << 2 | style.collapsesBorders << 3;
-    return {style.x, style.y, style.width, style.height, style.lineHeight, ways};
+    const int32_t ways = style.isPlaced | style.isAbsolute << 1 | style.isWidthInPercent << 2 |
+                         style.collapsesBorders << 3 | style.hasNarrowLines << 4 |
+                         (style.alignment == RFWebAlignment::right) << 5 | style.narrow.isRule << 6;
+    return {style.x,          style.y,           style.width,        style.height,
+            style.lineHeight, style.narrow.line, style.narrow.first, style.narrow.end | ways << 8};
 }
 
 std::u16string RFHTML32WithStyleSheet::startOfClasses() const {
@@ -130,6 +132,16 @@ void RFHTML40::writePlace(RFMarkup& out, const RFWebStyle& style) const {
         out << u"; line-height:" << RFLengthText{style.lineHeight, m_isInPixels};
     if (style.collapsesBorders)
         out << u"; border-collapse:collapse";
+    // See rfWriteLookOnPhones.
+    if (style.hasNarrowLines)
+        out << u"; --rf-band:grid; --rf-gap:0; --rf-space:8px";
+    if (style.narrow.line > 0)
+        out << u"; --rf-at:" << int(style.narrow.line) << u'/' << int(style.narrow.first) << u"/auto/"
+            << int(style.narrow.end);
+    if (style.narrow.isRule)
+        out << u"; --rf-rule:block";
+    else if (style.narrow.line > 0 && style.alignment == RFWebAlignment::right && !style.isMultiLine)
+        out << u"; --rf-side:end; --rf-wrap:nowrap; --rf-most:none";
 }
 
 const RFMarkup& RFHTML40::placeAttribute(const RFWebStyle& style) {

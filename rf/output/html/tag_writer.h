@@ -118,7 +118,7 @@ protected:
     void WriteStyle(const RFWebStyle&, StyleUse) override;
     virtual void writePlace(RFMarkup&, const RFWebStyle&) const {}
 
-    using Place = std::array<int32_t, 6>;
+    using Place = std::array<int32_t, 8>;
     static Place placeOf(const RFWebStyle&); // equal for all that writePlace writes alike
     struct Class {
         RFWebLook look;

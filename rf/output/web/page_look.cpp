@@ -1,6 +1,7 @@
 #include "rf/output/web/page_look.h"
 
 #include "platform/draw/look.h"
+#include "rf/output/bands/narrow_lines.h"
 #include "rf/output/web/markup.h"
 #include "rf/output/web/script/client_script.h"
 
@@ -46,7 +47,8 @@ void rfWriteLookOfControls(RFMarkup& out, std::u16string_view owner, CVSize air)
             << air.width << u"px";
     out << u"}\r\n"
         // on one line, behind which a long style sheet may be cut
-        << u"@media screen{:where(" << owner << u") :where(button,input[type=button]){border:1px solid " << frame
+        << u"@media screen{:where(" << owner << u") :where(input,select,textarea){border-radius:4px}:where(" << owner
+        << u") :where(button,input[type=button]){border:1px solid " << frame
         << u";border-radius:4px;background-color:#fff;cursor:pointer}:where(" << owner
         << u") :where(button,input[type=button]):hover:enabled{border-color:" << accent << u"}" << owner
         << u" :is(input,select,textarea,button,th>*):focus-visible{outline:2px solid " << accent
@@ -68,31 +70,51 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     };
     const std::u16string paleLine = u"border-top:1px solid " + colorText(CVLook::kPaleLine);
     out << u"@media screen and (max-width:" << std::min(page.width + kEdges, kWidestPhone) << u"px){\r\n";
-    // Letters of 9 points are as large then as those of the telephone itself.
-    rule({owner}, u"zoom:1.3;width:auto!important;height:auto!important");
+    // Letters of 9 points are as large then as those of the telephone itself. Where several stand side by side as on
+    // paper, they need the room.
+    const bool isAsOnPaper = page.headings.empty() && !page.hasPairs && page.linesOfLabel == 0;
+    rule({owner}, isAsOnPaper ? u"zoom:1.15;width:auto!important;height:auto!important"
+                              : u"zoom:1.3;width:auto!important;height:auto!important");
     if (page.isFromRight)
         rule({owner}, u"direction:rtl");
     rule({owner, u",", owner, u">form"}, u"display:flex;flex-direction:column");
     rule({line}, u"position:relative!important;top:auto!important;height:auto!important;overflow:clip!important;"
-                 u"display:flex;flex-wrap:wrap;align-items:center;gap:6px 10px;padding:6px "
-                 u"4px;box-sizing:border-box;background-image:none");
-    rule({item}, u"position:relative!important;inset:auto!important;max-width:100%;box-sizing:border-box");
+                 u"display:var(--rf-band,flex);grid-template-columns:repeat(" +
+                     ShrIntegerText(RFNarrowPlace::kColumns) +
+                     u",minmax(0,1fr));flex-wrap:wrap;align-items:center;gap:6px var(--rf-gap,10px);padding:6px "
+                     u"4px;box-sizing:border-box;background-image:none");
+    rule({item},
+         u"position:relative!important;inset:auto!important;max-width:var(--rf-most,100%);box-sizing:border-box;"
+         u"grid-area:var(--rf-at,auto);justify-self:var(--rf-side,auto)");
+    rule({line, u"[data-newpage]:not(:first-child)"}, u"margin-top:24px;padding-top:24px;" + paleLine);
+    rule({line, u"[data-later]"}, u"display:none");
     const std::u16string side = page.isFromRight ? u"text-align:right" : u"text-align:left";
     rule({item, u":is(span,div):not(:has(*))"},
-         u"width:auto!important;height:auto!important;white-space:normal;" + side);
+         u"width:auto!important;height:auto!important;white-space:var(--rf-wrap,normal);" + side);
     rule({item, u":is(input:not([type=button]),textarea)"}, u"text-align:left!important");
     rule({item, u":is(input:not([type=checkbox],[type=radio],[type=button]),textarea,select):not([readonly])"},
-         u"min-height:28px;padding:1px 6px!important;margin:0!important;border:1px solid var(--rf-frame)!important;"
-         u"box-sizing:content-box!important;max-width:calc(100% - 14px)");
+         u"width:calc(100% - var(--rf-space,0px))!important;min-height:34px;padding:4px "
+         u"8px!important;margin:0!important;"
+         u"border:1px solid var(--rf-frame)!important;border-radius:4px;box-sizing:border-box!important");
     rule({item, u":is(textarea)"}, u"height:auto!important;field-sizing:content");
     // Texts of one line stand in the middle, as in the other fields. The selector weighs as much as theirs.
     rule({item, u":is(textarea:not([type=button])):not([readonly])"},
-         u"min-height:16px!important;padding:7px 6px!important");
+         u"min-height:34px!important;padding:8px!important");
+    // Boxes and their words follow each other.
+    rule({item, u":has(>[type=checkbox],>label)"}, u"display:flex;flex-wrap:wrap;gap:4px 18px;align-items:center;"
+                                                   u"width:auto!important;height:auto!important;min-height:24px");
+    rule({item, u">label"}, u"display:flex;gap:6px;align-items:center");
+    rule({u":is(", item, u",", item, u">label)>:is(input,span)"},
+         u"position:static!important;width:auto!important;height:auto!important");
+    rule({u":is(", item, u",", item, u">label)>:is([type=checkbox],[type=radio])"},
+         u"width:17px!important;height:17px!important");
     rule({item, u":not(:focus)"}, u"outline:none!important");
     rule({item, u"[type=button]"}, u"min-height:32px;width:auto!important;padding:1px 11px");
     rule({item, u"[role=heading]"}, u"flex:0 0 100%");
     rule({item, u":is(img,svg)"}, u"height:auto!important");
-    rule({item, u":is(hr,div:empty),", line, u">td:not(:has(>:not(hr,span:empty)))"}, u"display:none!important");
+    rule({item, u":is(hr)"}, u"width:auto!important;height:0!important;margin:0!important;"
+                             u"display:var(--rf-rule,none)!important");
+    rule({item, u":is(div:empty),", line, u">td:not(:has(>:not(hr,span:empty)))"}, u"display:none!important");
     if (!page.hasPairs) // else an empty value keeps its place beside its label
         rule({item, u":is(span:empty)"}, u"display:none!important");
 
@@ -124,6 +146,7 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     }
     rule({owner, u" .rfrows tr"}, paleLine);
     rule({line, u">td"}, u"display:flex;flex:0 0 100%;align-items:baseline;gap:10px");
+    rule({line, u">td:has([type=checkbox],[type=radio])"}, u"align-items:center");
     rule({line, u">td,", line, u">td>*"}, u"min-width:0;font-size:9pt!important;line-height:1.2!important");
     rule({line, u">td:before"}, u"flex:0 0 34%;font:9pt Arial,sans-serif;color:" + colorText(CVLook::kPaleText));
     // A total tells what it is of in its first cell. Where a cell spans several columns, the others have no headings.

@@ -7,6 +7,7 @@
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"
@@ -138,7 +139,10 @@ RFWebChoicePlaces rfWebChoicePlaces(const RFItemPreparer& items, const RFWebStyl
 }
 
 RFRenderedRows rfWebRowsFrom(RFInstance& instance, int firstRow) {
+    constexpr int kFreeCriteriaRows = 2;
     RFRenderedRows rows = rfAllRows(instance);
+    if (instance.isQueryMode)
+        rows.end = std::min(rows.end, RFQueryMode::of(instance).CriteriaRowCount() + kFreeCriteriaRows);
     if (const int step = rfWebPageStep(instance)) {
         rows.first = std::clamp(firstRow, 0, std::max(rows.end - 1, 0));
         rows.end = int(std::min<int64_t>(rows.end, int64_t(rows.first) + step));

@@ -415,6 +415,9 @@ TEST(PostedActions, LetNoRefusedChangeStandInTheWayOfOthers) {
          "update people set pay = 11 where id = 1", -1, "1Ann11 2Bob22 3Cy30",
          "\"1 Ann\" has been changed by somebody else since the page was made. What you typed there is not saved: Name "
          "Amy."},
+        {"(ModifyRow 0 ((1 0 '1')) ((3 0 '11')))(ModifyRow 1 ((1 0 '2')) ((3 0 '22')))",
+         "update people set rank = 2 where id = 1", -5, "1Ann10 2Bob22 3Cy30",
+         "\"1 Ann\" does not take what you typed there. What you typed there is not saved: Pay 11."},
         {"(DeleteRow ((1 0 '3')))(ModifyRow 1 ((1 0 '2')) ((3 0 '22')))(InsertRow 0 ((2 0 'Eve')(3 0 '5')))",
          "insert into bosses values (3)", -1, "1Ann10 2Bob22 3Cy30 4Eve5",
          "\"3 Cy\" cannot be deleted: Other records belong to it, so it cannot be deleted."},
@@ -425,9 +428,10 @@ TEST(PostedActions, LetNoRefusedChangeStandInTheWayOfOthers) {
                      u"create table bosses (id integer references people (id));"
                      u"insert into people values (1, 'Ann', 10, 1), (2, 'Bob', 20, 1), (3, 'Cy', 30, 1)");
         const auto transaction = database.connect();
-        WebReport page(kEdited, "rowframe.table.updatewhere=1");
+        WebReport page(kEdited, "rowframe.table.updatewhere=1 rank.update=no pay.protect='0~tif(rank > 1, 1, 0)'");
         page.instance->report->SetTransaction(transaction.get());
         ASSERT_EQ(page.instance->report->Retrieve(), 3);
+        page.page();
         database.run(ShrFromUtf8(each.others));
         EXPECT_EQ(page.post("Update", std::string("(htmlrf 0)(7 )(") + each.changes + ")"), each.result)
             << each.changes;

@@ -305,8 +305,9 @@ private:
         return result;
     }
 
-    // Retrieves with the arguments of the last time, as there is no user to be asked.
-    int retrieveRows() {
+    // Retrieves with the arguments of the last time, as there is no user to be asked. Where an update follows, the
+    // host's transaction goes on.
+    int retrieveRows(bool isLast = true) {
         RFRetrieveArgList arguments;
         bool hasAll = true;
         for (const RFRetrievalArgument& known : m_report.rowOwner().instance.columns->arguments) {
@@ -326,7 +327,7 @@ private:
             RFPageRequest::of(m_instance).retrievedBy = rfPostedCriteriaText(m_instance);
         m_instance.stopIfEnded();
         const RFTable* const table = m_report.rowOwner().table.get();
-        if (CVTransaction* const read = rows > 0 && table ? table->connection.transaction : nullptr) {
+        if (CVTransaction* const read = isLast && rows > 0 && table ? table->connection.transaction : nullptr) {
             ShrDbCommit(*read);
             rfFollowRollback(m_instance);
         }
@@ -392,21 +393,31 @@ private:
     // On the page, by whoever has changed the row: it would keep all others from being saved.
     bool cannotBeMended() const {
         const std::optional<RFRefusedRow>& refused = lastRefusal(m_report);
-        const auto hasBlobs = [&](const RFColumnDef& column) { return column.isBlob(); }; // no context carries them
-        return refused && (refused->kind == ShrFailureKind::conflict || refused->buffer == RFBufferKind::deleted) &&
-               std::ranges::none_of(m_instance.columns->columns, hasBlobs);
+        return refused && (refused->kind == ShrFailureKind::conflict || refused->buffer == RFBufferKind::deleted);
+    }
+
+    bool changesOldRows() const {
+        const auto isChanged = [](const RFDataBuffer& buffer) {
+            for (int row = 0; row < buffer.rowCount(); ++row)
+                if (!buffer.row(row).isNew() && buffer.row(row).isModified())
+                    return true;
+            return false;
+        };
+        return m_report.DeletedCount() > 0 || isChanged(rows()) || isChanged(m_instance.columns->filtered);
     }
 
     // The rows are read anew, and what waits to be saved is judged by them. Below 0 when some of it is not to be saved:
     // then those rows are as the database has them, and the reason tells what was lost.
-    int judgeAnew() {
-        const RFRefusedRow refused = *lastRefusal(m_report);
+    int judgeAnew(const std::optional<RFRefusedRow> refused) {
+        const auto isBlob = [&](const RFColumnDef& column) { return column.isBlob(); };
+        if (std::ranges::any_of(m_instance.columns->columns, isBlob)) // no context carries them
+            return refused ? int(kNoRow) : 0;
         std::u16string told;
         std::optional<RFActionContext> own = ownChanges();
         const RFDataBuffer& deleted = m_instance.columns->deleted;
-        const int row = refused.buffer == RFBufferKind::deleted ? deleted.FindRowById(refused.id) : -1;
-        if (row >= 0 && refused.kind != ShrFailureKind::conflict) {
-            const std::u16string_view why = refused.quotesServer ? wordsFor(refused.kind) : refused.reason;
+        const int row = refused && refused->buffer == RFBufferKind::deleted ? deleted.FindRowById(refused->id) : -1;
+        if (row >= 0 && refused->kind != ShrFailureKind::conflict) {
+            const std::u16string_view why = refused->quotesServer ? wordsFor(refused->kind) : refused->reason;
             told = rfJoined(u'"' + rfRecordName(m_instance, deleted, row) + u"\" cannot be deleted: ", why);
             const std::vector<std::optional<std::u16string>> key = postedKeyOf(deleted.row(row));
             std::erase_if(own->history, [&](const RFActionChange& change) {
@@ -421,8 +432,8 @@ private:
                 newRows[rows().row(each).id] = each;
         const std::map<int, int32_t> followed = m_context.followed;
         RFKeptOrder order(m_report);
-        if (retrieveRows() < 0)
-            return kNoRow;
+        if (retrieveRows(refused.has_value()) < 0)
+            return refused ? int(kNoRow) : 0; // the save will tell
         order.restore();
         m_instance.stopIfEnded();
         const ShrReasonScope judging;
@@ -433,7 +444,7 @@ private:
             if (const auto place = newRows.find(id); place != newRows.end())
                 m_context.followed[number] = own->followed[place->second];
         if (!told.empty()) {
-            ShrNoteReason(told + (result < 0 ? u'\n' + judging.reason({}) : u""), refused.kind);
+            ShrNoteReason(told + (result < 0 ? u'\n' + judging.reason({}) : u""), refused->kind);
             result = kNoRow;
         }
         return result;
@@ -456,7 +467,7 @@ private:
         RFMarkup text;
         rfAppendRowChanges(text << u"(page 0)(", args);
         std::optional<RFActionContext> context = RFActionContext::Parse((text << u")()").view());
-        context->generation = m_context.generation;
+        context->generation = m_context.generation != 0 ? m_context.generation : m_page.generation;
         return context;
     }
 
@@ -468,9 +479,13 @@ private:
             return showCurrentRow(), kNoRow;
         }
         const bool isNewAndEmpty = hasOnlyEmptyNewRows();
-        int result = saveRows();
+        const bool areOfBefore = m_page.generation != 0; // they were there for an earlier page
+        int result = areOfBefore && changesOldRows() ? judgeAnew(std::nullopt) : 0;
+        if (result < 0)
+            return result;
+        result = saveRows();
         for (int tries = 0; result < 0 && tries < kMostTries && cannotBeMended(); ++tries) {
-            if (const int judged = judgeAnew(); judged < 0)
+            if (const int judged = judgeAnew(lastRefusal(m_report)); judged < 0)
                 return judged;
             result = saveRows(); // others had saved the same
         }
