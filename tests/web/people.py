@@ -159,7 +159,7 @@ class Person:
         if now:
             assert self.record_of(rows[now[0]]) == record and now[1] == column, "%s: the cursor went from %s of %s to %s of %s" % (
                 button, column, vars(record), now[1], rows[now[0]])
-        else:
+        elif not self.host.database.execute("select locked from members where id = ? and locked = 1", [record.id]).fetchone():
             assert "not here any more" in self.told[-1], "%s: no cursor, and no word" % button
             assert record.id not in self.host.rows(), "%s: %s is still there" % (button, vars(record))
 

@@ -12,6 +12,7 @@
 namespace {
 
 constexpr size_t kMostBesideEachOther = 4;
+constexpr int kMostFreeLines = 3; // each is as high as the gap between two
 
 struct Line {
     std::vector<std::pair<const RFGob*, RFRect>> objects;
@@ -67,8 +68,9 @@ RFNarrowLines::placesOf(std::span<const RFGob* const> objectsOfBand) const {
     int number = 0;
     for (size_t i = 0; i < lines.size(); ++i) {
         Line& line = lines[i];
-        const bool hasRoomAbove = i > 0 && 2 * (line.top - lines[i - 1].bottom) > line.bottom - line.top;
-        number += hasRoomAbove ? 2 : 1;
+        const int64_t height = std::max<int64_t>(line.bottom - line.top, 1),
+                      above = i == 0 ? 0 : 2 * (line.top - lines[i - 1].bottom) / height;
+        number += 1 + int(std::clamp<int64_t>(above, 0, kMostFreeLines));
         std::ranges::sort(line.objects, {}, [](const auto& each) { return each.second.left; });
         const bool isAlone = line.objects.size() == 1 && line.objects[0].first->kind != RFObjectKind::line;
         for (size_t at = 0; at < line.objects.size(); ++at) {

@@ -90,7 +90,7 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     rule({line, u"[data-later]"}, u"display:none");
     const std::u16string side = page.isFromRight ? u"text-align:right" : u"text-align:left";
     rule({item, u":is(span,div):not(:has(*))"},
-         u"width:auto!important;height:auto!important;white-space:var(--rf-wrap,normal);" + side);
+         u"width:auto!important;height:auto!important;white-space:var(--rf-wrap,normal);word-break:normal;" + side);
     rule({item, u":is(input:not([type=button]),textarea)"}, u"text-align:left!important");
     rule({item, u":is(input:not([type=checkbox],[type=radio],[type=button]),textarea,select):not([readonly])"},
          u"width:calc(100% - var(--rf-space,0px))!important;min-height:34px;padding:4px "
