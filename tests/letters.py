@@ -50,6 +50,9 @@ class Letter:
                           f"<style:text-properties {letters}/>")
         return f'<text:p text:style-name="{name}">{content}</text:p>'
 
+    def span(self, content, letters):
+        return f'<text:span text:style-name="{self.style("text", f"<style:text-properties {letters}/>")}">{content}</text:span>'
+
     def picture(self, width, height, wrap, across="from-left", down="from-top", x=0., y=0., anchor="paragraph",
                 rel="paragraph", down_rel=None, gap=0., more=""):
         name = self.style("graphic", f'<style:graphic-properties style:wrap="{wrap}" style:horizontal-pos="{across}" '
@@ -58,6 +61,25 @@ class Letter:
         return (f'<draw:frame draw:style-name="{name}" text:anchor-type="{anchor}" svg:x="{x}cm" svg:y="{y}cm" '
                 f'svg:width="{width}cm" svg:height="{height}cm"><draw:image><office:binary-data>'
                 f'{base64.b64encode(png()).decode()}</office:binary-data></draw:image></draw:frame>')
+
+    def table(self, rows, widths, **look):
+        """A row is (its look, cells), and a cell (its look, content) or None where one above or beside it goes on."""
+        columns = "".join(f'<table:table-column table:style-name="{self.style("table-column", f"<style:table-column-properties style:column-width={chr(34)}{width}cm{chr(34)}/>")}"/>'
+                          for width in widths)
+        text = ""
+        for row_look, cells in rows:
+            name = self.style("table-row", f"<style:table-row-properties {row_look}/>")
+            text += f'<table:table-row table:style-name="{name}">'
+            for cell in cells:
+                if cell is None:
+                    text += "<table:covered-table-cell/>"
+                    continue
+                cell_look, span, content = cell
+                name = self.style("table-cell", f'<style:table-cell-properties fo:padding="0.1cm" fo:border="0.5pt solid #000000" {cell_look}/>')
+                text += f'<table:table-cell table:style-name="{name}" {span}>{content}</table:table-cell>'
+            text += "</table:table-row>"
+        name = self.style("table", f'<style:table-properties style:width="{sum(widths)}cm" table:align="left"/>')
+        return f'<table:table table:style-name="{name}">{columns}{text}</table:table>'
 
     def fodt(self):
         def part(kind, content):
@@ -90,9 +112,22 @@ def later(**picture):
                            letter.p(letter.picture(**picture) + WORDS * 3) + letter.p("Yours") + letter.p("The choir"))
 
 
+def lines(count):
+    """So many that what follows them stands near the end of the page, or on the next one."""
+    return lambda letter: "".join(letter.p(f"line {number}") for number in range(count))
+
+
+def in_columns(letter, content):
+    return f'<text:section text:style-name="{letter.style("section", COLUMNS)}" text:name="News">{content}</text:section>'
+
+
 LETTER_TEXT = lambda letter: letter.p("Ann Reed") + letter.p("3 Mill Lane") + letter.p("Dear Ann,") + letter.p(WORDS * 3) + letter.p("Yours")
+COLUMNS = ('<style:section-properties text:dont-balance-text-columns="false"><style:columns fo:column-count="2" fo:column-gap="1cm">'
+           '<style:column style:rel-width="1*" fo:end-indent="0.5cm"/><style:column style:rel-width="1*" fo:start-indent="0.5cm"/>'
+           "</style:columns></style:section-properties>")
 FULL = {"width": 17, "height": 3}
 LOGO = {"width": 6, "height": 3}
+BOX = 'fo:border="1pt solid #000000" fo:padding="0.3cm"'
 
 LETTERS = {
     "banner_parallel": Letter(around(**FULL, wrap="parallel")),
@@ -123,6 +158,29 @@ LETTERS = {
     "header_as_character": Letter(LETTER_TEXT, lambda l: l.p(l.picture(17, 3, "none", anchor="as-char", down="top", rel="baseline"))),
     "header_page_behind": Letter(LETTER_TEXT, lambda l: l.p(l.picture(21, 29.7, "run-through", rel="page", more='style:run-through="background"') + "St Mary School")),
     "footer_logo": Letter(LETTER_TEXT, "", lambda l: l.p(l.picture(3, 1, "parallel", across="left") + "Registered charity") + l.p("York")),
+    "coloured_paragraphs": Letter(lambda l: l.p("Dear parents,") + l.p("Meeting on 12 March", 'fo:background-color="#1f5a7a" fo:text-align="center"', 'fo:color="#ffffff" fo:font-size="18pt"') +
+                                  l.p(WORDS, 'fo:background-color="#ffffcc" fo:margin-left="1cm" fo:margin-right="1cm" fo:margin-top="0.3cm"') + l.p("Yours")),
+    "bordered_paragraphs": Letter(lambda l: l.p("Dear parents,") + l.p(WORDS, BOX) + l.p("Between", 'fo:margin-top="0.3cm" fo:margin-bottom="0.3cm"') +
+                                  l.p("One", BOX + ' fo:background-color="#ffffcc" style:join-border="true"') + l.p("Two", BOX + ' fo:background-color="#ffffcc"') + l.p("Yours")),
+    "spaced_and_small": Letter(lambda l: l.p(l.span("Spaced headline", 'fo:letter-spacing="0.15cm"')) + l.p(l.span("Saint Mary School of Music", 'fo:font-variant="small-caps"') + " in York") +
+                               l.p(l.span(WORDS, 'fo:letter-spacing="0.03cm"')) + l.p("Yours")),
+    "heights_of_rows": Letter(lambda l: l.table([
+        ('style:min-row-height="1.5cm"', [('style:vertical-align="top"', "", l.p("top")), ('style:vertical-align="middle"', "", l.p("middle")), ('style:vertical-align="bottom"', "", l.p("bottom"))]),
+        ('style:row-height="1cm"', [("", "", l.p("exact"))] * 3),
+        ("", [("", "", l.p("usual"))] * 3)], [5, 5, 5]) + l.p("Yours")),
+    "merged_cells": Letter(lambda l: l.table([
+        ("", [("", 'table:number-rows-spanned="2"', l.p("both rows") + l.p("with") + l.p("more") + l.p("lines")), ("", 'table:number-columns-spanned="2"', l.p("two columns")), None]),
+        ("", [None, ("", "", l.p("b")), ("", "", l.p("c"))]),
+        ("", [("", "", l.p("x")), ("", "", l.p("y")), ("", "", l.p("z"))])], [5, 5, 5]) + l.p("Yours")),
+    "newspaper_columns": Letter(lambda l: l.p("Dear parents,") + in_columns(l, l.p(WORDS * 4) + l.p("More news")) + l.p("Yours")),
+    "columns_over_pages": Letter(lambda l: lines(30)(l) + in_columns(l, "".join(l.p(f"{i} {WORDS}") for i in range(14))) + l.p("Yours")),
+    "picture_at_end_of_page": Letter(lambda l: lines(46)(l) + l.p(l.picture(**LOGO, wrap="none", across="center") + WORDS * 4) + l.p("Yours")),
+    "pictures_on_second_page": Letter(lambda l: lines(55)(l) + l.p(l.picture(**LOGO, wrap="parallel", x=4, y=4) + WORDS * 8) + l.p("Yours"),
+                                      lambda l: l.p(l.picture(**LOGO, wrap="parallel", across="right") + "St Mary School"),
+                                      lambda l: l.p(l.picture(**LOGO, wrap="parallel", across="left") + "York")),
+    "picture_in_cell": Letter(lambda l: l.table([("", [("", "", l.p(l.picture(2, 2, "parallel", across="left") + WORDS)), ("", "", l.p("b"))])], [11, 5])),
+    "two_logos": Letter(lambda l: l.p(l.picture(3, 3, "parallel", across="left") + l.picture(3, 3, "parallel", across="right") + "St Mary School", 'fo:text-align="center"') + l.p("York", 'fo:text-align="center"') + l.p(WORDS * 2)),
+    "indents_beside_logo": Letter(lambda l: l.p(l.picture(**LOGO, wrap="parallel", across="left") + "To bring") + l.p(WORDS, 'fo:margin-left="2cm" fo:text-indent="-1cm"') + l.p("a<text:tab/>b<text:tab/>c")),
 }
 
 

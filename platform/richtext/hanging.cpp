@@ -62,9 +62,10 @@ CVHangingPicture CVHangingRoom::hang(const CVRichPicture& picture, Strip paragra
         left = std::max(std::min(left, sheet.across.edges.end - width), sheet.across.edges.begin);
         y = std::max(std::min(y, sheet.down.edges.end - height), sheet.down.edges.begin);
     }
-    const CVHangingPicture edges{left, y, left + width, y + height, place.wrap};
+    const CVHangingPicture edges{left, y, left + width, y + height};
+    // In a cell, word processors always set the text below it.
     add({edges.left - pixels(place.gap.left), edges.top - pixels(place.gap.top), edges.right + pixels(place.gap.right),
-         edges.bottom + pixels(place.gap.bottom), place.wrap},
+         edges.bottom + pixels(place.gap.bottom), m_sheet ? place.wrap : CVWrap::below},
         top);
     return edges;
 }

@@ -1,6 +1,8 @@
 #include "platform/richtext/layout.h"
 
+#include "platform/richtext/newspaper_columns.h"
 #include "platform/richtext/paragraph_setter.h"
+#include "platform/richtext/table_setter.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,78 +37,11 @@ void drawFrame(CVDevice& device, const CVRect& rect, CVBorderSides sides, const 
     draw(CVBorderSide::right, {rect.right - 1, rect.top}, {rect.right - 1, rect.bottom});
 }
 
-double setParagraph(const CVParagraph& paragraph, const CVRichLook& look, double left, double right, double top,
-                    std::vector<Line>& lines, CVHangingRoom& room) {
-    const std::size_t first = lines.size();
-    const double end = cvSetParagraph(paragraph, look, left, right, top, lines, room);
-    if (first < lines.size())
-        lines[first].startsParagraph = true;
-    return end;
-}
-
-// The pieces of a row are the grounds and frames of its cells.
-void setRowHeight(Line& row, double height) {
-    row.height = height;
-    for (CVRichPiece& piece : row.pieces)
-        piece.height = height + (piece.kind == Kind::frame ? 1 : 0);
-}
-
-// A table that is wider than the text is narrowed, so that nothing of it is cut off.
-struct RowPlaces {
-    double left, share;
-
-    RowPlaces(const CVRichBlock& row, const CVRichLook& look) {
-        const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
-        constexpr int kLine = 2; // for the last one, which viewers hide at the edge of a page
-        const double width = pixels(row.cells.back().right - row.left), room = std::max(look.width - kLine, 1);
-        const bool isNarrowed = look.wraps && width > room;
-        const CVAlignment side =
-            row.isRightToLeft && row.alignment == CVAlignment::left ? CVAlignment::right : row.alignment;
-        const double free = std::max(room - width, 0.);
-        share = isNarrowed ? room / width : 1;
-        left = side == CVAlignment::right    ? free
-               : side == CVAlignment::center ? free / 2
-                                             : std::clamp(pixels(row.left), 0., look.wraps ? free : HUGE_VAL);
-    }
-};
-
 double endOf(std::span<const CVHangingPicture> pictures) {
     double end = 0;
     for (const CVHangingPicture& picture : pictures)
         end = std::max(end, picture.bottom);
     return end;
-}
-
-Line rowOf(const CVRichBlock& block, const CVRichLook& look, double top) {
-    const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
-    const RowPlaces places(block, look);
-    const double rim = pixels(20), end = places.left + pixels(block.cells.back().right - block.left) * places.share;
-    Line row{.top = top};
-    double begun = 0; // by the cells so far
-    for (const CVTableCell& cell : block.cells) {
-        const double width = pixels(cell.right - block.left) * places.share - begun;
-        const double left = block.isRightToLeft ? end - begun - width : places.left + begun;
-        const auto padding = [&](std::optional<int> own) { return pixels(own.value_or(block.cellGap)); };
-        std::vector<Line>& lines = row.cells.emplace_back();
-        CVHangingRoom room(look);
-        double y = std::max(rim, pixels(cell.paddingTop.value_or(0)));
-        for (const CVParagraph& paragraph : cell.paragraphs)
-            y = setParagraph(paragraph, look, left + padding(cell.paddingLeft),
-                             left + width - padding(cell.paddingRight), y, lines, room);
-        y = std::max(y, endOf(room.pictures()));
-        row.height = std::max(row.height, y + std::max(rim, pixels(cell.paddingBottom.value_or(0))));
-        if (cell.ground)
-            row.pieces.push_back({.kind = Kind::ground, .x = left, .width = width, .style = {*cell.ground}});
-        if (cell.borders != CVBorderSides())
-            row.pieces.push_back({.kind = Kind::frame,
-                                  .x = left,
-                                  .width = width + 1,
-                                  .style = {cell.borderColor.value_or(kBlack)},
-                                  .sides = cell.borders});
-        begun += width;
-    }
-    setRowHeight(row, row.height);
-    return row;
 }
 
 void rememberPlaces(std::vector<Line>& lines) {
@@ -121,7 +56,7 @@ void restorePlaces(std::vector<Line>& lines) {
     for (Line& line : lines) {
         line.top = line.topInOnePiece;
         if (!line.cells.empty())
-            setRowHeight(line, line.heightInOnePiece);
+            cvSetRowHeight(line, line.heightInOnePiece);
         std::ranges::for_each(line.cells, restorePlaces);
     }
 }
@@ -158,7 +93,7 @@ Broken breakLines(std::vector<Line>& lines, double pageEnd, int pageHeight) {
         double growth = 0;
         for (std::vector<Line>& cell : line.cells)
             growth = std::max(growth, breakLines(cell, pageEnd - line.top, pageHeight).shift);
-        setRowHeight(line, line.height + growth);
+        cvSetRowHeight(line, line.height + growth);
         shift += growth;
     }
     return {shift, pageEnd};
@@ -173,6 +108,37 @@ void forEachLine(const std::vector<Line>& lines, double origin, const auto& visi
     }
 }
 
+void setFrame(const CVRichBlock& block, const CVRichLook& look, double top, std::vector<Line>& lines,
+              CVHangingRoom& room) {
+    const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
+    const CVRect& place = *block.frame;
+    cvSetRows({&block, 1}, look, top + pixels(place.top), lines);
+    Line& frame = lines.back();
+    frame.isFrame = true;
+    const double height = std::max(frame.height, pixels(place.height()));
+    const CVRect& gap = block.frameLook.gap;
+    room.add({pixels(place.left - gap.left), frame.top - pixels(gap.top), pixels(place.right + gap.right),
+              frame.top + height + pixels(gap.bottom), block.frameLook.wrap},
+             top);
+}
+
+// Gives the height at which the last one ends.
+double setBlocks(std::span<const CVRichBlock> blocks, const CVRichLook& look, double top, std::vector<Line>& lines,
+                 CVHangingRoom& room) {
+    const auto isRow = [](const CVRichBlock& block) { return !block.cells.empty() && !block.frame; };
+    while (!blocks.empty()) {
+        const size_t rows = size_t(std::ranges::find_if_not(blocks, isRow) - blocks.begin());
+        if (rows > 0)
+            top = cvSetRows(blocks.first(rows), look, top, lines);
+        else if (blocks[0].frame)
+            setFrame(blocks[0], look, top, lines, room);
+        else
+            top = cvSetParagraph(blocks[0].paragraph, look, 0, look.width, top, lines, room);
+        blocks = blocks.subspan(std::max<size_t>(rows, 1));
+    }
+    return top;
+}
+
 } // namespace
 
 CVRichLayout::CVRichLayout(CVRichText text, const CVRichLook& look) : m_text(std::move(text)), m_look(look) {
@@ -185,13 +151,16 @@ void CVRichLayout::layOut() {
     CVHangingRoom room(m_text, m_look, m_pages, m_height);
     m_lines.clear();
     m_height = 0;
-    for (const CVRichBlock& block : m_text.blocks) {
-        if (block.frame)
-            addFrame(block, room);
-        else if (block.cells.empty())
-            m_height = setParagraph(block.paragraph, m_look, 0, m_look.width, m_height, m_lines, room);
+    for (std::span<const CVRichBlock> blocks = m_text.blocks; !blocks.empty();) {
+        const CVNewspaperColumns columns = blocks[0].columns;
+        const size_t count =
+            size_t(std::ranges::find_if(blocks, [&](const CVRichBlock& block) { return block.columns != columns; }) -
+                   blocks.begin());
+        if (columns.count > 1)
+            addColumns(blocks.first(count), columns);
         else
-            m_height += m_lines.emplace_back(rowOf(block, m_look, m_height)).height;
+            m_height = setBlocks(blocks.first(count), m_look, m_height, m_lines, room);
+        blocks = blocks.subspan(count);
     }
     if (!m_text.blocks.empty() && !m_text.blocks.back().cells.empty())
         ++m_height; // for the border
@@ -202,13 +171,31 @@ void CVRichLayout::layOut() {
     m_heightInOnePiece = m_height;
 }
 
-void CVRichLayout::addFrame(const CVRichBlock& block, CVHangingRoom& room) {
-    const auto pixels = [&](int twips) { return twips * m_look.pixelsPerInch / kTwipsPerInch; };
-    const CVRect& place = *block.frame;
-    Line& frame = m_lines.emplace_back(rowOf(block, m_look, m_height + pixels(place.top)));
-    frame.isFrame = true;
-    const double height = std::max(frame.height, pixels(place.height()));
-    room.add({pixels(place.left), frame.top, pixels(place.right), frame.top + height}, m_height);
+// Each page has as much of them as it has room for.
+void CVRichLayout::addColumns(std::span<const CVRichBlock> blocks, const CVNewspaperColumns& columns) {
+    const double gap = columns.gap * m_look.pixelsPerInch / kTwipsPerInch;
+    CVRichLook look = m_look;
+    look.width = std::max(int((m_look.width - gap * (columns.count - 1)) / columns.count), 1);
+    CVHangingRoom room(look);
+    std::vector<Line> lines;
+    setBlocks(blocks, look, 0, lines, room);
+    while (!lines.empty()) {
+        auto [line, rest] = cvInColumns(std::move(lines), columns, look.width + gap, roomBelow(m_height));
+        line.top = m_height;
+        m_height += line.height;
+        m_lines.push_back(std::move(line));
+        lines = std::move(rest);
+    }
+}
+
+// To the end of the page, or all of the next one where hardly anything is left.
+double CVRichLayout::roomBelow(double top) const {
+    if (m_pageHeight == 0)
+        return HUGE_VAL;
+    const auto next = std::ranges::upper_bound(m_pages, top + 0.5);
+    const double begin = next == m_pages.begin() ? 0 : *std::prev(next);
+    const double used = std::fmod(top - begin, m_pageHeight), least = m_look.pixelsPerInch / 4;
+    return m_pageHeight - used < least ? m_pageHeight : m_pageHeight - used;
 }
 
 int CVRichLayout::height() const {
@@ -217,9 +204,17 @@ int CVRichLayout::height() const {
 
 void CVRichLayout::breakOverPages(int roomOnFirst, int pageHeight) {
     breakInto(roomOnFirst, pageHeight);
-    if (m_hanging.empty())
+    const bool hasColumns =
+        std::ranges::any_of(m_text.blocks, [](const CVRichBlock& block) { return block.columns.count > 1; });
+    if (m_hanging.empty() && !hasColumns)
         return;
-    // What hangs on a page can move the lines with which the next ones begin.
+    if (hasColumns) {
+        m_pageHeight = pageHeight;
+        m_pages = {double(roomOnFirst - pageHeight)};
+        layOut();
+        breakInto(roomOnFirst, pageHeight);
+    }
+    // What hangs on a page, and columns that end with it, can move the lines with which the next ones begin.
     constexpr int kMostTries = 5;
     for (int i = 0; i < kMostTries; ++i) {
         std::vector<double> pages{double(roomOnFirst - pageHeight)};

@@ -4,6 +4,8 @@
 
 #include "platform/richtext/rich_text.h"
 
+#include <span>
+
 // Something that hangs, with the gap that lines leave around it.
 struct CVHangingPicture {
     double left, top, right, bottom;
@@ -80,7 +82,8 @@ public:
 
 private:
     void layOut();
-    void addFrame(const CVRichBlock&, class CVHangingRoom& room);
+    void addColumns(std::span<const CVRichBlock> blocks, const CVNewspaperColumns& columns);
+    double roomBelow(double top) const;
     void breakInto(int roomOnFirst, int pageHeight);
 
     const CVRichText m_text;
@@ -89,5 +92,6 @@ private:
     std::vector<CVHangingPicture> m_hanging;
     std::vector<double> m_pages = {0}; // where they begin in one piece, as far as pictures ask for that
     double m_height = 0, m_heightInOnePiece = 0;
+    int m_pageHeight = 0; // as far as columns ask for it
     bool m_isBroken = false;
 };

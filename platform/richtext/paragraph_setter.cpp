@@ -12,7 +12,7 @@ namespace {
 
 using Kind = CVRichPiece::Kind;
 
-constexpr int kUsualHalfPoints = 24, kUsualTab = 720, kOneLine = 240;
+constexpr int kOneLine = 240;
 constexpr double kLargestFont = 16000;
 constexpr CVColor kMarkColor = cvRgb(128, 128, 160);
 
@@ -99,9 +99,9 @@ public:
     Setter(const CVParagraph& paragraph, const CVRichLook& look, double left, double right,
            std::vector<CVRichLayout::Line>& lines, CVHangingRoom& room)
         : m_paragraph(paragraph), m_format(paragraph.format), m_look(look), m_origin(left),
-          m_left(std::max(0., pixels(m_format.leftIndent))), m_width(right - left),
-          m_end(std::max(m_left + 1, m_width - pixels(m_format.rightIndent))), m_right(m_end), m_lines(lines),
-          m_room(room) {}
+          m_left(std::max(0., pixels(m_format.leftIndent + m_format.linePadding.left))), m_width(right - left),
+          m_end(std::max(m_left + 1, m_width - pixels(m_format.rightIndent + m_format.linePadding.right))),
+          m_right(m_end), m_lines(lines), m_room(room) {}
 
     double set(double top) {
         if (!m_paragraph.marker.empty()) {
@@ -128,7 +128,9 @@ public:
                                 .run = run});
         }
         const double paragraphTop = top;
-        top += std::max(0., pixels(m_format.seenBefore()));
+        const bool hasLineAbove = m_format.onPaper.has(CVParagraphBit::lineAbove);
+        const bool hasLineBelow = m_format.onPaper.has(CVParagraphBit::lineBelow);
+        top += std::max(0., pixels(m_format.seenBefore() + (hasLineAbove ? m_format.linePadding.top : 0)));
         const size_t firstLine = m_lines.size();
         size_t first = 0;
         do {
@@ -138,9 +140,10 @@ public:
             top += addLine(parts, top);
             m_lines.back().startsPage = m_lines.size() == firstLine + 1 && m_format.startsPage;
         } while (first < m_atoms.size());
+        m_lines[firstLine].startsParagraph = true;
         finishLines(std::span(m_lines).subspan(firstLine));
         hangOn(m_lines[firstLine], std::move(pictures), paragraphTop);
-        return top + std::max(0., pixels(m_format.seenAfter()));
+        return top + std::max(0., pixels(m_format.seenAfter() + (hasLineBelow ? m_format.linePadding.bottom : 0)));
     }
 
 private:
@@ -158,16 +161,28 @@ private:
             sides.set(CVBorderSide::bottom, isLast && own.has(lineBelow));
             for (const CVBorderSide side : {CVBorderSide::left, CVBorderSide::right})
                 sides.set(side, own.has(linesBeside));
+            const CVRect& padding = m_format.linePadding;
+            const auto beside = [&](int side) {
+                return pixels(sides == CVBorderSides() ? side : std::max(side, kGap));
+            };
+            const double left = beside(padding.left), right = beside(padding.right);
+            const double above = isFirst && own.has(lineAbove) ? pixels(std::max(padding.top, kGap)) : 0;
+            const double below = isLast && own.has(lineBelow) ? pixels(std::max(padding.bottom, kGap)) : 0;
+            CVRichPiece area{.x = m_origin + (m_format.isRightToLeft ? m_width - m_end : m_left) - left,
+                             .top = -above,
+                             .width = m_end - m_left + left + right,
+                             .height = lines[i].height + above + below,
+                             .sides = sides};
+            if (m_format.ground) {
+                area.kind = Kind::ground;
+                area.style.color = *m_format.ground;
+                lines[i].pieces.insert(lines[i].pieces.begin(), area);
+            }
             if (sides == CVBorderSides())
                 continue;
-            const double above = isFirst ? pixels(kGap) : 0, below = isLast ? pixels(kGap) : 0;
-            lines[i].pieces.push_back({.kind = Kind::frame,
-                                       .x = m_origin + m_left - pixels(kGap),
-                                       .top = -above,
-                                       .width = m_end - m_left + 2 * pixels(kGap),
-                                       .height = lines[i].height + above + below,
-                                       .style = {m_format.lineColor.value_or(kBlack)},
-                                       .sides = sides});
+            area.kind = Kind::frame;
+            area.style.color = m_format.lineColor.value_or(kBlack);
+            lines[i].pieces.push_back(std::move(area));
         }
     }
 
@@ -179,7 +194,7 @@ private:
         const CVRichFormat& named = format.face.empty() ? m_look.format : format;
         const int halfPoints = format.halfPoints          ? format.halfPoints
                                : m_look.format.halfPoints ? m_look.format.halfPoints
-                                                          : kUsualHalfPoints;
+                                                          : kCVUsualHalfPoints;
         const double share = format.styles.hasAny({subscript, superscript}) ? 2. / 3 : 1;
         const double size = std::clamp(pixels(halfPoints * 10) * share, 1., kLargestFont);
         return CVFont({.face = named.face,
@@ -189,6 +204,7 @@ private:
                        .isUnderlined = format.styles.has(underlined),
                        .isStruckOut = format.styles.has(struckOut),
                        .family = named.family,
+                       .characterExtra = int(std::lround(pixels(format.letterGap))),
                        .exactSize = size == std::round(size) ? 0 : size});
     }
 
@@ -252,7 +268,7 @@ private:
         const auto turned = [&](CVHangingRoom::Strip strip) {
             return m_format.isRightToLeft ? CVHangingRoom::Strip{m_width - strip.end, m_width - strip.begin} : strip;
         };
-        const auto [left, right] = turned({begin, m_end});
+        const auto [left, right] = turned({0, m_end});
         for (;;) {
             const CVHangingRoom::Strip line{m_origin + left, m_origin + right};
             std::vector<CVHangingRoom::Strip> strips = m_room.stripsOf(line, top, height);
@@ -265,10 +281,13 @@ private:
             for (const CVHangingRoom::Strip& strip : strips) {
                 const auto [from, to] = turned({strip.begin - m_origin, strip.end - m_origin});
                 const size_t at = parts.empty() ? first : parts.back().end;
+                // Indents count from a picture where the text begins behind one.
+                m_begin = parts.empty() ? from : 0;
                 m_right = to;
-                const size_t end = fillPart(at, from, next == top);
+                const double x = parts.empty() ? from + begin : from;
+                const size_t end = x < to || next == top ? fillPart(at, x, next == top) : at;
                 if (end > at || m_atoms.empty())
-                    parts.push_back({at, end, from, to});
+                    parts.push_back({at, end, x, to});
                 if (end == m_atoms.size() || (end > at && m_atoms[end - 1].kind == Atom::Kind::lineFeed))
                     break;
             }
@@ -341,14 +360,15 @@ private:
 
     void setTab(size_t index, double x) {
         Atom& atom = m_atoms[index];
+        const double indent = m_begin + m_left;
         const auto stop =
             std::ranges::find_if(m_format.tabs, [&](const CVTabStop& tab) { return pixels(tab.position) > x + 0.5; });
         const bool isBehindMarker = atom.run == &m_marker; // other stops are for what stands before it
         const bool isBeforeIndent =
-            x + 0.5 < m_left && (isBehindMarker || stop == m_format.tabs.end() || pixels(stop->position) > m_left);
+            x + 0.5 < indent && (isBehindMarker || stop == m_format.tabs.end() || pixels(stop->position) > indent);
         if (isBeforeIndent || stop == m_format.tabs.end()) { // a hanging indent is a stop, too
-            const double usual = pixels(kUsualTab);
-            atom.width = (isBeforeIndent ? m_left : (std::floor((x + 0.5) / usual) + 1) * usual) - x;
+            const double usual = pixels(std::max(m_format.usualTab, 1));
+            atom.width = (isBeforeIndent ? indent : (std::floor((x + 0.5) / usual) + 1) * usual) - x;
             atom.leader = CVTabStop::Leader::none;
             return;
         }
@@ -534,7 +554,7 @@ private:
     const CVParagraphFormat& m_format;
     const CVRichLook& m_look;
     const double m_origin, m_left, m_width, m_end;
-    double m_right; // of the present line
+    double m_begin = 0, m_right; // of the present part of a line; the first without its indent
     std::vector<CVRichLayout::Line>& m_lines;
     CVHangingRoom& m_room;
     std::vector<const CVRichRun*> m_hanging; // on this paragraph

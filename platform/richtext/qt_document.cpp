@@ -207,6 +207,8 @@ private:
             block.setProperty(kOnPaper, int(format.onPaper.word()));
         if (format.lineColor)
             block.setProperty(kLineColor, *format.lineColor);
+        if (format.ground)
+            block.setBackground(cvToQt(*format.ground));
         if (format.isRightToLeft)
             block.setLayoutDirection(Qt::RightToLeft);
         QList<QTextOption::Tab> tabs;

@@ -48,6 +48,10 @@ QTextCharFormat cvToQt(const CVRichFormat& source, double pixelsPerInch, RFFlags
         format.setProperty(QTextFormat::FontPixelSize,
                            std::max(1, int(std::lround(source.halfPoints * pixelsPerInch / 144))));
     }
+    if (source.letterGap != 0) {
+        format.setFontLetterSpacingType(QFont::AbsoluteSpacing);
+        format.setFontLetterSpacing(source.letterGap * pixelsPerInch / kTwipsPerInch);
+    }
     if (!source.others.empty())
         format.setProperty(kOthers, QString::fromStdU16String(source.others));
     if (source.color)

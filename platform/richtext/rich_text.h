@@ -9,10 +9,11 @@
 
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
-inline constexpr int kTwipsPerInch = 1440;
+inline constexpr int kTwipsPerInch = 1440, kCVUsualHalfPoints = 24;
 
 // The bits are those that hosts use.
 enum class CVTextStyle : std::uint8_t {
@@ -30,6 +31,7 @@ struct CVRichFormat {
     CVFontFamily family = CVFontFamily::any;
     int halfPoints = 0;
     RFFlags<CVTextStyle> styles;
+    int letterGap = 0; // behind each
     std::optional<CVColor> color, ground;
     std::u16string others = {}; // words of RTF that nobody here reads, such as the language
 
@@ -115,8 +117,11 @@ struct CVParagraphFormat {
     bool startsPage = false, isRightToLeft = false;
     RFFlags<CVParagraphBit> onPaper;
     std::optional<CVColor> lineColor = {}; // of the lines around it; else they are black
-    int list = 0, listLevel = 0;           // 0 for no item of a list
+    CVRect linePadding = {};               // between them and the text
+    std::optional<CVColor> ground = {};
+    int list = 0, listLevel = 0; // 0 for no item of a list
     std::vector<CVTabStop> tabs;
+    int usualTab = 720;         // from one stop to the next, behind these
     std::u16string others = {}; // as those of characters
 
     int seenBefore() const { return joinsPrevious ? 0 : spaceBefore; }
@@ -146,8 +151,13 @@ using CVBorderSides = RFFlags<CVBorderSide>;
 inline constexpr CVBorderSides kAllBorderSides{CVBorderSide::top, CVBorderSide::left, CVBorderSide::bottom,
                                                CVBorderSide::right};
 
+enum class CVCellPlace : std::int8_t { top, middle, bottom }; // of a text in its cell
+
 struct CVTableCell {
+    enum class Merged : std::int8_t { no, withBelow, withAbove };
     int right = 0; // its edge, from the left of the text
+    Merged merged = Merged::no;
+    CVCellPlace place = CVCellPlace::top;
     CVBorderSides borders = {};
     std::optional<CVColor> borderColor = {}, ground = {};
     std::vector<CVParagraph> paragraphs;
@@ -155,16 +165,26 @@ struct CVTableCell {
     std::optional<int> paddingTop = {}, paddingLeft = {}, paddingBottom = {}, paddingRight = {};
 };
 
+struct CVNewspaperColumns {
+    int count = 1, gap = 720;
+    bool isBalanced = false; // all are as high; else one is full before the next begins
+
+    bool operator==(const CVNewspaperColumns&) const = default;
+};
+
 // A paragraph, or a row of a table when it has cells.
 struct CVRichBlock {
     CVParagraph paragraph;
     std::vector<CVTableCell> cells = {};
     int left = 0, cellGap = 0;
+    int height = 0;                            // of a row: above 0 at least, below 0 exactly so much
     CVAlignment alignment = CVAlignment::left; // of the row on the page
     bool isRightToLeft = false;                // the first cell is the rightmost
     std::u16string definition = {};            // the RTF that all this came from
     // Of a frame, which is one cell: from the left of the text and the top of the next paragraph. Lines go beside it.
     std::optional<CVRect> frame = {};
+    CVHangingPlace frameLook = {};   // how lines go around it
+    CVNewspaperColumns columns = {}; // of its section
 };
 
 // Where the text stands on its sheet, as far as the document says it. Headers and footers have edges of their own.
@@ -187,6 +207,7 @@ struct CVRichText {
     CVRichPart part = CVRichPart::body; // of a letter
     CVPageSetup page = {};
     std::shared_ptr<const CVRichLists> lists = {};
+    std::set<std::u16string> notDrawn = {};         // what it has besides, as "a line" or "a border of its pages"
     bool lacksPictures = false;                     // as their form is none that can be shown
     bool movesFrames = false;                       // to their paragraph, as it is not known where they belong
     std::vector<std::u16string> unknownSigns = {};  // as "Wingdings 36": they are left out

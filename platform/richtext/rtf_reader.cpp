@@ -103,6 +103,7 @@ CVRichText CVRtfReader::read() {
     if (!m_cell.empty())
         m_cells.push_back(std::move(m_cell));
     endRow();
+    setInColumns();
     if (isEdited())
         keepOrigin();
     if ((m_part == CVRtfPart::firstHeader || m_part == CVRtfPart::firstFooter) && !m_text.page.isFirstOther)
@@ -171,6 +172,8 @@ void CVRtfReader::close() {
     if (endsPart && m_partBegin > 0 && m_partEnd == 0)
         m_partEnd = m_wordBegin;
     const Target left = m_now.target;
+    if (m_now.isInShape && !outer.isInShape && m_now.target == Target::text)
+        endShape();
     const State last = std::exchange(m_now, std::move(m_outer.back()));
     m_outer.pop_back();
     if (left == Target::styles && m_now.target == left)
@@ -288,7 +291,7 @@ void CVRtfReader::put(char16_t c) {
         if (isShown() && isOfSigns(c))
             putSign(c & 0xFF);
         else if (isShown())
-            runIn(currentFormat()).text += m_now.isInCapitals && !isEdited() ? char16_t(QChar::toUpper(c)) : c;
+            putLetter(c);
         return;
     case Target::fonts:
         if (c != u';' && m_fonts[m_describedFont].face.size() < 64)
@@ -324,6 +327,14 @@ void CVRtfReader::put(char16_t c) {
     default:
         return;
     }
+}
+
+void CVRtfReader::putLetter(char16_t c) {
+    const char16_t capital = char16_t(QChar::toUpper(c));
+    CVRichFormat format = currentFormat();
+    if (!isEdited() && m_now.isInSmallCapitals && capital != c)
+        format.halfPoints = (format.halfPoints ? format.halfPoints : kCVUsualHalfPoints) * 4 / 5;
+    runIn(format).text += !isEdited() && (m_now.isInCapitals || m_now.isInSmallCapitals) ? capital : c;
 }
 
 bool CVRtfReader::isOfSigns(char16_t c) const {
@@ -545,6 +556,20 @@ std::optional<int> CVRtfReader::Shape::value(std::u16string_view name) const {
     return isNumber ? std::optional(value) : std::nullopt;
 }
 
+void CVRtfReader::endShape() {
+    if (!isInText() || !isShown() || m_aside || m_shape.hasPicture || m_shape.hasText)
+        return;
+    constexpr std::pair<int, const char16_t*> kNames[] = {
+        {1, u"a rectangle"}, {2, u"a rectangle"}, {3, u"an ellipse"}, {20, u"a line"}, {32, u"a line"}};
+    constexpr int kFirstArt = 136, kLastArt = 175, kTextBox = 202;
+    const int type = m_shape.value(u"shapeType").value_or(0);
+    const auto known = std::ranges::find(kNames, type, &std::pair<int, const char16_t*>::first);
+    if (type >= kFirstArt && type <= kLastArt)
+        m_text.notDrawn.insert(u"a text that is drawn as a picture");
+    else if (type != kTextBox) // without a text
+        m_text.notDrawn.insert(known == std::end(kNames) ? u"a drawing" : known->second);
+}
+
 CVHangingPlace CVRtfReader::placeOfShape() const {
     using From = CVHangingPlace::From;
     using Side = CVHangingPlace::Side;
@@ -671,6 +696,7 @@ CVParagraph CVRtfReader::takeParagraph() {
     CVParagraph paragraph = std::exchange(m_paragraph, {});
     paragraph.format = m_now.paragraph;
     paragraph.format.startsPage |= std::exchange(m_startsPage, false);
+    paragraph.format.usualTab = m_usualTab;
     paragraph.endFormat = m_now.format;
     const std::optional<int> style = m_now.joinsItsLike ? std::optional(m_now.style) : std::nullopt;
     if (CVParagraph* previous = previousParagraph(); previous && style && style == m_joiningStyle)
@@ -756,8 +782,25 @@ void CVRtfReader::breakPage() {
 // What is said of the next one belongs to no paragraph.
 void CVRtfReader::endSection() {
     breakPage();
-    if (!m_aside && isInText())
-        m_place.hasFormat = false;
+    if (m_aside || !isInText())
+        return;
+    m_place.hasFormat = false;
+    setInColumns();
+}
+
+void CVRtfReader::setInColumns() {
+    for (CVRichBlock& block : std::span(m_text.blocks).subspan(std::min(m_sectionBegin, m_text.blocks.size())))
+        block.columns = m_columns;
+    m_sectionBegin = m_text.blocks.size();
+}
+
+// A section that goes on where another one ends needs even columns in both.
+void CVRtfReader::balanceColumns() {
+    if (m_sectionBegin == 0 || m_aside)
+        return;
+    m_columns.isBalanced = true;
+    for (size_t i = m_sectionBegin; i-- > 0 && m_text.blocks[i].columns.count > 1;)
+        m_text.blocks[i].columns.isBalanced = true;
 }
 
 void CVRtfReader::beginAside(Aside::Kind kind, size_t begin) {
@@ -775,7 +818,8 @@ void CVRtfReader::beginAside(Aside::Kind kind, size_t begin) {
                     std::exchange(m_cells, {}),
                     std::exchange(m_row, {}),
                     m_place,
-                    frame};
+                    frame,
+                    placeOfShape()};
     m_now.isInTable = false;
     if (kind == Aside::Kind::box) // its text begins anew, also where nobody says so
         m_now.paragraph = {};
@@ -796,7 +840,10 @@ void CVRtfReader::endAside() {
         return keepGroup(aside.begin, labelOf({content}), pictureIn(content));
     const bool hasTables = std::ranges::any_of(content, [](const CVRichBlock& block) { return !block.cells.empty(); });
     if (aside.kind == Aside::Kind::box && aside.frame && !hasTables && !content.empty()) {
-        m_text.blocks.push_back({.cells = {{aside.frame->right}}, .left = aside.frame->left, .frame = aside.frame});
+        m_text.blocks.push_back({.cells = {{aside.frame->right}},
+                                 .left = aside.frame->left,
+                                 .frame = aside.frame,
+                                 .frameLook = aside.look});
         for (CVRichBlock& block : content)
             m_text.blocks.back().cells.front().paragraphs.push_back(std::move(block.paragraph));
         return;

@@ -55,6 +55,7 @@ private:
         bool hasOwnFont = false, isInTable = false, isHidden = false, isWanted = true;
         bool joinsItsLike = false; // without a space between paragraphs of its style
         bool isInCapitals = false; // whatever letters the text has
+        bool isInSmallCapitals = false;
         bool isInShape = false;
         // Scripts that run from the right may have a look of their own, which goes before the other.
         bool runsFromTheRight = false;
@@ -108,6 +109,7 @@ private:
         CVRichBlock row;
         Place place;
         std::optional<CVRect> frame = {}; // of a box whose place is known
+        CVHangingPlace look = {};
     };
     using Action = void (*)(CVRtfReader&, int number);
 
@@ -128,6 +130,7 @@ private:
     bool skipSubstitute() { return m_toSkip > 0 && m_toSkip-- > 0; }
     void putByte(char16_t byte);
     void putText(char16_t c);
+    void putLetter(char16_t c);
     void flushBytes();
     void put(char16_t c);
     void putSign(int code);
@@ -158,6 +161,8 @@ private:
     void endRow();
     void breakPage();
     void endSection();
+    void balanceColumns();
+    void setInColumns();
     void beginAside(Aside::Kind kind, size_t begin);
     void endAside();
     void countNote();
@@ -218,9 +223,12 @@ private:
     CVParagraph m_paragraph;
     std::optional<int> m_joiningStyle; // of the last paragraph
     bool m_startsPage = false;
+    CVNewspaperColumns m_columns; // of the present section, whose first block this is
+    size_t m_sectionBegin = 0;
     size_t m_partsBegin = 0, m_partBegin = 0, m_partEnd = 0;
     int m_itemNumber = 0, m_pageNumbers = CVListLevel::decimal;
     CVTabStop m_tab; // whose place comes next
+    int m_usualTab = 720;
     std::optional<Field> m_field;
     std::optional<Aside> m_aside;
     std::vector<CVRichBlock> m_notes;
@@ -232,11 +240,12 @@ private:
     // A picture that a word processor lets hang on a paragraph. It comes once more as the ground of the shape.
     struct Shape : Hanging {
         int wrap = 2, side = 0; // as the format counts them
-        bool isBehindText = false, hasPicture = false;
+        bool isBehindText = false, hasPicture = false, hasText = false;
         std::u16string said = {}; // as ";name=value"
         std::optional<int> value(std::u16string_view name) const;
     } m_shape;
     CVHangingPlace placeOfShape() const;
+    void endShape();
     std::optional<CVPoint> placeOfFrame() const;
     std::optional<CVRect> frameOfShape() const;
     void putInFrame(CVParagraph paragraph);
@@ -245,7 +254,8 @@ private:
     CVRichBlock m_row; // its measures
     CVTableCell m_cellLook, m_usualCell;
     CVBorderSides m_borderSide; // whose look comes next; none for borders of other things
-    RFFlags<CVParagraphBit> m_linesOfParagraph, m_linesBefore; // the same of a paragraph; all of the last one
+    // The same of a paragraph, also while the look of its lines is described; all of the last one.
+    RFFlags<CVParagraphBit> m_linesOfParagraph, m_describedLines, m_linesBefore;
     std::vector<std::vector<CVParagraph>> m_cells;
     std::vector<CVParagraph> m_cell;
 

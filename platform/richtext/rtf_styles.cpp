@@ -43,7 +43,7 @@ void CVRtfReader::chooseFont(int number) {
 void CVRtfReader::resetCharacters() {
     m_now.format = {};
     m_now.language = m_usualLanguage;
-    m_now.isHidden = m_now.runsFromTheRight = m_now.hasOwnFont = m_now.isInCapitals = false;
+    m_now.isHidden = m_now.runsFromTheRight = m_now.hasOwnFont = m_now.isInCapitals = m_now.isInSmallCapitals = false;
     m_now.isBoldFromTheRight = m_now.isItalicFromTheRight = std::nullopt;
     chooseFont(m_defaultFont);
 }

@@ -77,10 +77,11 @@ bool CVRtfWords::isOfParagraph(std::u16string_view word) {
 
 bool CVRtfWords::saysMore(std::u16string_view word, int number) {
     constexpr std::u16string_view kWords[] = {
-        u"s",    u"rtlch", u"ltrch",     u"ab",   u"ai",     u"caps", u"ql", u"ltrpar", u"contextualspace",
-        u"keep", u"keepn", u"widctlpar", u"lang", u"langnp", u"box"};
+        u"s",      u"rtlch",           u"ltrch",   u"ab",    u"ai",        u"caps", u"ql",
+        u"ltrpar", u"contextualspace", u"keep",    u"keepn", u"widctlpar", u"lang", u"langnp",
+        u"scaps",  u"expnd",           u"expndtw", u"cbpat", u"dropcapt",  u"box"};
     constexpr std::u16string_view kWhenZero[] = {u"cf", u"sb", u"sa", u"li", u"ri", u"fi", u"sl"}; // against a style
-    constexpr std::u16string_view kBeginnings[] = {u"brdr", u"abs", u"pos", u"ph", u"pv", u"uldash"};
+    constexpr std::u16string_view kBeginnings[] = {u"brdr", u"brsp", u"abs", u"pos", u"ph", u"pv", u"uldash"};
     return std::ranges::count(kWords, word) > 0 ||
            std::ranges::any_of(kBeginnings, [&](std::u16string_view start) { return word.starts_with(start); }) ||
            (number == 0 && std::ranges::count(kWhenZero, word) > 0);
@@ -116,6 +117,7 @@ struct CVRtfActions {
     }
     template <Reader::Aside::Kind kKind>
     static void stepAside(Reader& r, int) {
+        r.m_shape.hasText = true;
         r.m_now.isInShape = false; // a picture in the text of a box is none that hangs
         r.beginAside(r.isEdited() ? Reader::Aside::Kind::kept : kKind, r.m_now.begin);
     }
@@ -174,6 +176,16 @@ struct CVRtfActions {
     }
 
     static void turnPage(Reader& r, int) { r.m_text.page.isLandscape |= r.isInHead(); }
+
+    // What is told instead of drawn
+    static constexpr char16_t kPageBorder[] = u"a border of its pages", kDropCapital[] = u"a large first letter",
+                              kTurnedCell[] = u"a turned text in a table", kGround[] = u"a ground of its pages",
+                              kFormula[] = u"a formula";
+    template <const char16_t* kName>
+    static void miss(Reader& r, int) {
+        if (r.isInText())
+            r.m_text.notDrawn.insert(kName);
+    }
 
     template <auto kEdge>
     static void shapeEdge(Reader& r, int twips) {
@@ -299,7 +311,19 @@ struct CVRtfActions {
     template <CVParagraphBit... kLines>
     static void linesOfParagraph(Reader& r, int) {
         r.m_borderSide = {};
-        r.m_linesOfParagraph = {kLines...};
+        r.m_linesOfParagraph = r.m_describedLines = {kLines...};
+    }
+    static void padLines(Reader& r, int twips) {
+        using enum CVParagraphBit;
+        CVRect& padding = r.m_now.paragraph.linePadding;
+        if (r.m_borderSide != CVBorderSides())
+            return;
+        if (r.m_describedLines.has(lineAbove))
+            padding.top = length(twips);
+        if (r.m_describedLines.has(lineBelow))
+            padding.bottom = length(twips);
+        if (r.m_describedLines.has(linesBeside))
+            padding.left = padding.right = length(twips);
     }
     template <auto kSide>
     static void pad(Reader& r, int twips) {
@@ -312,6 +336,10 @@ struct CVRtfActions {
     template <CVAlignment kAlignment>
     static void alignRow(Reader& r, int) {
         r.m_row.alignment = kAlignment;
+    }
+    template <CVCellPlace kPlace>
+    static void placeInCell(Reader& r, int) {
+        r.m_cellLook.place = kPlace;
     }
     static void endCellLook(Reader& r, int right) {
         r.m_cellLook.right = length(right);
@@ -330,6 +358,11 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
     constexpr Action skip = enter<Target::skipped>, drop = enter<Target::dropped>;
     // clang-format off
     static const std::unordered_map<std::u16string_view, Action> table = {
+        {u"pgbrdrt", miss<kPageBorder>}, {u"pgbrdrb", miss<kPageBorder>}, {u"pgbrdrl", miss<kPageBorder>},
+        {u"pgbrdrr", miss<kPageBorder>}, {u"dropcapt", miss<kDropCapital>}, {u"cltxbtlr", miss<kTurnedCell>},
+        {u"cltxtbrl", miss<kTurnedCell>}, {u"viewbksp", [](Reader& r, int n) { if (n == 1) miss<kGround>(r, 0); }},
+        {u"moMath", [](Reader& r, int) { miss<kFormula>(r, 0); r.m_now.target = Target::skipped; }},
+
         // Where text goes
         {u"fonttbl", enter<Target::fonts>}, {u"colortbl", enter<Target::colors>}, {u"stylesheet", enter<Target::styles>},
         {u"pntext", beginMarker}, {u"listtext", beginMarker},
@@ -423,6 +456,9 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"super", shift<superscript>}, {u"up", shift<superscript>}, {u"sub", shift<subscript>}, {u"dn", shift<subscript>},
         {u"nosupersub", [](Reader& r, int) { shift<superscript>(r, 0); }},
         {u"caps", [](Reader& r, int isOn) { r.m_now.isInCapitals = isOn != 0; }},
+        {u"scaps", [](Reader& r, int isOn) { r.m_now.isInSmallCapitals = isOn != 0; }},
+        {u"expnd", [](Reader& r, int quarters) { r.m_now.format.letterGap = length(quarters * 5); }},
+        {u"expndtw", [](Reader& r, int n) { r.m_now.format.letterGap = length(n); }},
         {u"v", hide}, {u"deleted", hide}, // by somebody whose changes were tracked
         {u"deflang", [](Reader& r, int n) { r.m_usualLanguage = r.m_now.language = n; }},
         {u"lang", language}, {u"langnp", language},
@@ -433,7 +469,10 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         // Paragraphs
         {u"par", [](Reader& r, int) { r.endParagraph(); }},
         {u"page", [](Reader& r, int) { r.breakPage(); }}, {u"sect", [](Reader& r, int) { r.endSection(); }},
-        {u"sbknone", [](Reader& r, int) { r.m_startsPage = false; }},
+        {u"sbknone", [](Reader& r, int) { r.m_startsPage = false; r.balanceColumns(); }},
+        {u"sectd", [](Reader& r, int) { if (r.isInText()) r.m_columns = {}; }},
+        {u"cols", [](Reader& r, int n) { if (r.isInText()) r.m_columns.count = std::clamp(n, 1, 20); }},
+        {u"colsx", [](Reader& r, int n) { if (r.isInText()) r.m_columns.gap = std::clamp(n, 0, kTwipsPerInch * 4); }},
         {u"pard", [](Reader& r, int) {
              r.beginFormat();
              r.m_now.paragraph = {};
@@ -463,12 +502,14 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"absw", sizeFrame<&CVRect::left, &CVRect::right>}, {u"absh", sizeFrame<&CVRect::top, &CVRect::bottom>},
         {u"phpg", hangFrame<&Reader::Hanging::across, From::sheet>}, {u"phmrg", hangFrame<&Reader::Hanging::across, From::margin>},
         {u"pvpg", hangFrame<&Reader::Hanging::down, From::sheet>}, {u"pvpara", hangFrame<&Reader::Hanging::down, From::text>},
+        {u"brsp", padLines}, {u"cbpat", [](Reader& r, int n) { r.m_now.paragraph.ground = n ? r.color(n) : std::nullopt; }},
         {u"rtlpar", mark<&Format::isRightToLeft, true>}, {u"ltrpar", mark<&Format::isRightToLeft, false>},
         {u"tqr", tabKind<CVTabStop::Kind::right>}, {u"tqc", tabKind<CVTabStop::Kind::center>},
         {u"tqdec", tabKind<CVTabStop::Kind::decimal>},
         {u"tldot", tabLeader<CVTabStop::Leader::dots>}, {u"tlmdot", tabLeader<CVTabStop::Leader::middleDots>},
         {u"tlhyph", tabLeader<CVTabStop::Leader::hyphens>}, {u"tlul", tabLeader<CVTabStop::Leader::line>},
         {u"tlth", tabLeader<CVTabStop::Leader::thickLine>}, {u"tleq", tabLeader<CVTabStop::Leader::equalSigns>},
+        {u"deftab", [](Reader& r, int n) { r.m_usualTab = std::clamp(n, 100, CVRtfWords::kLongest); }},
         {u"tx", [](Reader& r, int n) {
              r.m_tab.position = length(n);
              if (r.m_now.paragraph.tabs.size() < kMostTabs)
@@ -497,6 +538,11 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
 
         // Tables
         {u"trowd", beginRow}, {u"trleft", [](Reader& r, int n) { r.m_row.left = length(n); }},
+        {u"trrh", [](Reader& r, int n) { r.m_row.height = length(n); }},
+        {u"clvertalt", placeInCell<CVCellPlace::top>}, {u"clvertalc", placeInCell<CVCellPlace::middle>},
+        {u"clvertalb", placeInCell<CVCellPlace::bottom>},
+        {u"clvmgf", [](Reader& r, int) { r.m_cellLook.merged = CVTableCell::Merged::withBelow; }},
+        {u"clvmrg", [](Reader& r, int) { r.m_cellLook.merged = CVTableCell::Merged::withAbove; }},
         {u"trgaph", [](Reader& r, int n) { r.m_row.cellGap = length(std::max(n, 0)); }},
         {u"trqc", alignRow<CVAlignment::center>}, {u"trqr", alignRow<CVAlignment::right>},
         {u"rtlrow", [](Reader& r, int) { r.m_row.isRightToLeft = true; }},

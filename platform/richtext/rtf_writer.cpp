@@ -195,6 +195,7 @@ private:
         m_rtf += row.isRightToLeft ? "\\rtlrow" : "";
         word("trgaph", row.cellGap);
         word("trleft", row.left);
+        wordUnlessZero("trrh", row.height);
         for (const CVTableCell& cell : row.cells) {
             // All programs read "clpadl" as the top padding and "clpadt" as the left one, against their names.
             for (const auto& [name, padding] :
@@ -207,6 +208,12 @@ private:
                     m_rtf += name;
                     colorWord("brdrcf", cell.borderColor);
                 }
+            m_rtf += cell.merged == CVTableCell::Merged::no          ? ""
+                     : cell.merged == CVTableCell::Merged::withBelow ? "\\clvmgf"
+                                                                     : "\\clvmrg";
+            m_rtf += cell.place == CVCellPlace::top      ? ""
+                     : cell.place == CVCellPlace::middle ? "\\clvertalc"
+                                                         : "\\clvertalb";
             colorWord("clcbpat", cell.ground);
             word("cellx", cell.right);
         }

@@ -118,6 +118,9 @@ void warnOfUnknownFields(RFInstance& instance, CVRichText text) {
 void noteDoubts(RFInstance& instance, const CVRichText& text) {
     if (text.lacksPictures)
         noteDoubt(instance, u"The letter has a picture or drawing that cannot be shown. It stays in the text.");
+    for (const std::u16string& name : text.notDrawn)
+        noteDoubt(instance, u"The letter has " + name +
+                                u", which is not drawn. It stays in the text. A picture can take its place.");
     for (const std::u16string& sign : text.unknownSigns)
         noteDoubt(instance,
                   u"The letter has the sign " + sign +

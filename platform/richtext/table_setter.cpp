@@ -1,0 +1,164 @@
+#include "platform/richtext/table_setter.h"
+
+#include "platform/richtext/paragraph_setter.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Kind = CVRichPiece::Kind;
+using Line = CVRichLayout::Line;
+using Merged = CVTableCell::Merged;
+using Rows = std::span<const CVRichBlock>;
+
+// A table that is wider than the text is narrowed, so that nothing of it is cut off.
+struct RowPlaces {
+    double left, share;
+
+    RowPlaces(const CVRichBlock& row, const CVRichLook& look) {
+        const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
+        constexpr int kLine = 2; // for the last one, which viewers hide at the edge of a page
+        const double width = pixels(row.cells.back().right - row.left), room = std::max(look.width - kLine, 1);
+        const bool isNarrowed = look.wraps && width > room;
+        const CVAlignment side =
+            row.isRightToLeft && row.alignment == CVAlignment::left ? CVAlignment::right : row.alignment;
+        const double free = std::max(room - width, 0.);
+        share = isNarrowed ? room / width : 1;
+        left = side == CVAlignment::right    ? free
+               : side == CVAlignment::center ? free / 2
+                                             : std::clamp(pixels(row.left), 0., look.wraps ? free : HUGE_VAL);
+    }
+};
+
+// The cell below another one that goes on with it; null when there is none.
+const CVTableCell* continuationOf(Rows rows, size_t row, const CVTableCell& cell) {
+    if (cell.merged == Merged::no || row + 1 >= rows.size())
+        return nullptr;
+    const std::vector<CVTableCell>& below = rows[row + 1].cells;
+    const auto found = std::ranges::find(below, cell.right, &CVTableCell::right);
+    return found != below.end() && found->merged == Merged::withAbove ? &*found : nullptr;
+}
+
+class TableSetter {
+public:
+    TableSetter(Rows rows, const CVRichLook& look) : m_rows(rows), m_look(look), m_heights(rows.size()) {}
+
+    double set(double top, std::vector<Line>& lines) {
+        const size_t first = lines.size();
+        for (size_t row = 0; row < m_rows.size(); ++row)
+            lines.push_back(setRow(row));
+        findHeights();
+        const std::span<Line> set = std::span(lines).subspan(first);
+        for (size_t row = 0; row < m_rows.size(); ++row) {
+            set[row].top = top;
+            cvSetRowHeight(set[row], m_heights[row]);
+            top += m_heights[row];
+        }
+        for (const Content& content : m_contents) {
+            const double free = std::max(0., heightOf(content) - content.height);
+            const CVCellPlace place = m_rows[content.row].cells[content.cell].place;
+            for (Line& line : set[content.row].cells[content.cell])
+                line.top += place == CVCellPlace::middle ? free / 2 : place == CVCellPlace::bottom ? free : 0;
+            set[content.row].staysWithNext |= content.lastRow > content.row;
+        }
+        return top;
+    }
+
+private:
+    // What stands in a cell, which may go on in the rows below.
+    struct Content {
+        size_t row, cell, lastRow;
+        double height;
+    };
+
+    double pixels(int twips) const { return twips * m_look.pixelsPerInch / kTwipsPerInch; }
+
+    double heightOf(const Content& content) const {
+        double height = 0;
+        for (size_t row = content.row; row <= content.lastRow; ++row)
+            height += m_heights[row];
+        return height;
+    }
+
+    void findHeights() {
+        for (size_t row = 0; row < m_rows.size(); ++row)
+            m_heights[row] = pixels(std::abs(m_rows[row].height));
+        std::ranges::stable_sort(m_contents, {}, &Content::lastRow); // what is above a last row is known then
+        for (const Content& content : m_contents)
+            if (m_rows[content.lastRow].height >= 0)
+                m_heights[content.lastRow] += std::max(0., content.height - heightOf(content));
+    }
+
+    Line setRow(size_t number) {
+        const CVRichBlock& block = m_rows[number];
+        const RowPlaces places(block, m_look);
+        const double end = places.left + pixels(block.cells.back().right - block.left) * places.share;
+        Line row;
+        double begun = 0; // by the cells so far
+        for (const CVTableCell& cell : block.cells) {
+            const double width = pixels(cell.right - block.left) * places.share - begun;
+            const double left = block.isRightToLeft ? end - begun - width : places.left + begun;
+            row.cells.emplace_back();
+            addContent(row, number, cell, left, width);
+            addLook(row, number, cell, left, width);
+            begun += width;
+        }
+        return row;
+    }
+
+    void addContent(Line& row, size_t number, const CVTableCell& cell, double left, double width) {
+        const CVRichBlock& block = m_rows[number];
+        const auto padding = [&](std::optional<int> own) { return pixels(own.value_or(block.cellGap)); };
+        const double rim = pixels(20);
+        CVHangingRoom room(m_look);
+        double y = std::max(rim, pixels(cell.paddingTop.value_or(0)));
+        for (const CVParagraph& paragraph : cell.paragraphs)
+            y = cvSetParagraph(paragraph, m_look, left + padding(cell.paddingLeft),
+                               left + width - padding(cell.paddingRight), y, row.cells.back(), room);
+        for (const CVHangingPicture& picture : room.pictures())
+            y = std::max(y, picture.bottom);
+        size_t lastRow = number;
+        for (const CVTableCell* next = &cell; (next = continuationOf(m_rows, lastRow, *next));)
+            ++lastRow;
+        y += std::max(rim, pixels(cell.paddingBottom.value_or(0)));
+        const bool isOnlyMerged =
+            cell.merged == Merged::withAbove &&
+            std::ranges::all_of(cell.paragraphs, [](const CVParagraph& paragraph) { return paragraph.runs.empty(); });
+        m_contents.push_back({number, row.cells.size() - 1, lastRow, isOnlyMerged ? 0 : y});
+    }
+
+    void addLook(Line& row, size_t number, const CVTableCell& cell, double left, double width) const {
+        if (cell.ground)
+            row.pieces.push_back({.kind = Kind::ground, .x = left, .width = width, .style = {*cell.ground}});
+        CVBorderSides sides = cell.borders;
+        if (cell.merged == Merged::withAbove)
+            sides.set(CVBorderSide::top, false);
+        if (continuationOf(m_rows, number, cell))
+            sides.set(CVBorderSide::bottom, false);
+        if (sides != CVBorderSides())
+            row.pieces.push_back({.kind = Kind::frame,
+                                  .x = left,
+                                  .width = width + 1,
+                                  .style = {cell.borderColor.value_or(kBlack)},
+                                  .sides = sides});
+    }
+
+    const Rows m_rows;
+    const CVRichLook& m_look;
+    std::vector<double> m_heights; // of the rows
+    std::vector<Content> m_contents;
+};
+
+} // namespace
+
+double cvSetRows(Rows rows, const CVRichLook& look, double top, std::vector<Line>& lines) {
+    return TableSetter(rows, look).set(top, lines);
+}
+
+// The pieces of a row are the grounds and frames of its cells.
+void cvSetRowHeight(Line& row, double height) {
+    row.height = height;
+    for (CVRichPiece& piece : row.pieces)
+        piece.height = height + (piece.kind == Kind::frame ? 1 : 0);
+}
