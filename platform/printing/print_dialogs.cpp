@@ -44,6 +44,9 @@ public:
             m_dialog.setEnabled(page, false);
         countPages();
         m_dialog.setShown(isShown, m_shown.from > 0);
+        const std::u16string trouble = m_printers.empty() ? cvSpoolerTrouble() : std::u16string();
+        m_dialog.setText(whyNone, trouble.empty() ? trouble : u"No printer: " + trouble);
+        m_dialog.setShown(whyNone, !trouble.empty());
     }
 
     std::optional<CVPrintChoice> run() { return m_dialog.run() == kOkButton ? std::optional(m_choice) : std::nullopt; }

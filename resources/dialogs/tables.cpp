@@ -113,6 +113,7 @@ constexpr CVControl kPrintControls[] = {
     {kNoId, label, u"to", {7, 2}},            {printDialog::to, spin, u"Last page", {7, 3}},
     {printDialog::pageSet, dropList, u"Of these", {7, 4}, 0, 14},
     {printDialog::isShown, checkBox, u"Only the pag&es that are shown", {8, 0, 1, 5}},
+    {printDialog::whyNone, label, u"", {9, 0, 1, 5}},
     {kOkButton, button, u"Print"}, kCancel,
 };
 // clang-format on

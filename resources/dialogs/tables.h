@@ -54,7 +54,8 @@ enum {
     from,
     to,
     pageSet,
-    isShown
+    isShown,
+    whyNone
 };
 extern const CVDialogTemplate kTable;
 } // namespace printDialog

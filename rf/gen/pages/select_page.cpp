@@ -368,16 +368,23 @@ void tellOfMissingTotals(std::span<const RFPageColumn> columns) {
                u"No total of " + names + u": " + doubt + u". --total adds up the columns that it names.");
 }
 
-// Finds "amount.format='#,##0 EUR'" among the changes that a page will get.
-void takeWishedFormats(std::vector<RFPageColumn>& columns, std::u16string_view changes) {
+// Finds "amount.format='#,##0 EUR'" among the changes that a page will get. Empty when it is not there.
+std::u16string wishedValue(std::u16string_view changes, std::u16string_view setting) {
+    std::u16string value;
     ShrTokenizer scanner(changes);
-    while (scanner.peek() != ShrTokenClass::end) {
-        const std::u16string word(scanner.next(scanner.peek()).value_or(u""));
-        const auto column = std::ranges::find_if(
-            columns, [&](const RFPageColumn& known) { return ShrEqualsIgnoringCase(known.name + u".format", word); });
-        if (column != columns.end() && scanner.accept(u'='))
-            column->wishedFormat = scanner.next(ShrTokenClass::quoted).value_or(u"");
-    }
+    while (scanner.peek() != ShrTokenClass::end)
+        if (ShrEqualsIgnoringCase(scanner.next(scanner.peek()).value_or(u""), setting) && scanner.accept(u'='))
+            value = scanner.next(scanner.peek()).value_or(u"");
+    return value;
+}
+
+RFWishedPaper wishedPaper(std::u16string_view changes) {
+    const std::string size = ShrToUtf8(wishedValue(changes, u"rowframe.print.paper.size"));
+    const std::u16string orientation = wishedValue(changes, u"rowframe.print.orientation");
+    RFWishedPaper paper{std::atoi(size.c_str())};
+    if (orientation == u"1" || orientation == u"2")
+        paper.isLandscape = orientation == u"1";
+    return paper;
 }
 
 std::u16string Select::page(std::u16string_view changes) const {
@@ -386,7 +393,8 @@ std::u16string Select::page(std::u16string_view changes) const {
     if (!style())
         return m_table;
     RFPageMaterial request{wishes, style()->presentation, m_columns, *rows->columns, m_source};
-    takeWishedFormats(request.columns, changes);
+    for (RFPageColumn& column : request.columns)
+        column.wishedFormat = wishedValue(changes, column.name + u".format");
     const bool isCrosstab = request.presentation == RFPresentation::crosstab;
     // Totals such as sum(amount) may look like years.
     request.columns.back().isChosen |= isCrosstab && m_columns.back().isComputed;
@@ -399,7 +407,7 @@ std::u16string Select::page(std::u16string_view changes) const {
     seen.describe(request.columns, request.rows, showsTotals || isCrosstab);
     if (showsTotals && wishes.totals.empty() && style()->write == rfWriteTablePage)
         tellOfMissingTotals(request.columns);
-    RFPageWriter writer(m_face, isFromRight(request.columns), m_table);
+    RFPageWriter writer(m_face, isFromRight(request.columns), m_table, wishedPaper(changes));
     style()->write(writer, request);
     return writer.page(request.presentation, wishes.title);
 }

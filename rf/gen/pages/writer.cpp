@@ -1,5 +1,6 @@
 #include "rf/gen/pages/writer.h"
 
+#include "platform/printing/printers.h"
 #include "runtime/text/text.h"
 
 #include <unicode/ulocdata.h>
@@ -10,7 +11,7 @@
 namespace {
 
 constexpr int kLetter = 1, kA4 = 9;
-constexpr double kLetterPoints[] = {612, 792}, kA4Points[] = {210 / 25.4 * 72, 297 / 25.4 * 72};
+constexpr int kFine = 7200; // pixels per inch: hundredths of a point
 
 // The usual paper size in the user's country.
 int userPaper() {
@@ -24,10 +25,6 @@ int userPaper() {
         return hasCountry && U_SUCCESS(status) && height == kLetterHeight ? kLetter : kA4;
     }();
     return paper;
-}
-
-double sideOfPaper(bool isLonger) {
-    return (userPaper() == kLetter ? kLetterPoints : kA4Points)[isLonger];
 }
 
 std::u16string attribute(std::u16string_view name, int64_t number) {
@@ -63,12 +60,18 @@ int64_t RFPageWriter::length(double points) {
     return std::lround(points * 2540 / 72);
 }
 
+RFPageWriter::RFPageWriter(std::u16string_view face, bool isFromRight, std::u16string table, const RFWishedPaper& paper)
+    : face(face), isFromRight(isFromRight), table(std::move(table)), m_wished(paper),
+      m_paper(cvPaperSize(paper.code, kFine, kFine) ? paper.code : userPaper()),
+      m_isLandscape(paper.isLandscape.value_or(false)) {}
+
 double RFPageWriter::room(bool isLandscape) const {
-    return sideOfPaper(isLandscape) - 2 * margin;
+    const CVSize upright = cvPaperSize(m_paper, kFine, kFine).value_or(CVSize());
+    return (isLandscape ? upright.height : upright.width) / 100.0 - 2 * margin;
 }
 
 void RFPageWriter::turn(bool isLandscape) {
-    m_isLandscape = isLandscape;
+    m_isLandscape = m_wished.isLandscape.value_or(isLandscape);
 }
 
 void RFPageWriter::band(std::u16string_view name, double height, std::u16string_view more) {
@@ -171,7 +174,7 @@ double RFPageWriter::footer(double widthOfRows) {
 std::u16string RFPageWriter::page(RFPresentation presentation, std::u16string_view title) const {
     std::u16string text = u"release 25;\r\nrowframe(units=3 processing=" + ShrIntegerText(int(presentation)) +
                           u" print.orientation=" + (m_isLandscape ? u"1" : u"2") + u" print.paper.size=" +
-                          ShrIntegerText(userPaper());
+                          ShrIntegerText(m_paper);
     for (const std::u16string_view side : {u"left", u"right", u"top", u"bottom"}) {
         const double inside = side == u"left" ? edge : side == u"top" ? kEdge : 0;
         text += u" print.margin." + std::u16string(side) + u"=" + ShrIntegerText(length(margin - inside));

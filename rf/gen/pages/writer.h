@@ -22,14 +22,19 @@ struct RFPageLook {
     bool isPale = false;
 };
 
+// What a page gets later on. Otherwise it has the paper that is usual in the user's country, and lies as its rows need.
+struct RFWishedPaper {
+    int code = 0;
+    std::optional<bool> isLandscape = {};
+};
+
 class RFPageWriter {
 public:
     // `kMargin` is the margin of the paper. Objects also keep a distance from the left and upper edges, because a
     // window has no margins.
     static constexpr double kMargin = CVLook::kPageMargin, kEdge = CVLook::kEdge;
 
-    RFPageWriter(std::u16string_view face, bool isFromRight, std::u16string table)
-        : face(face), isFromRight(isFromRight), table(std::move(table)) {}
+    RFPageWriter(std::u16string_view face, bool isFromRight, std::u16string table, const RFWishedPaper& paper);
 
     const std::u16string face;
     const bool isFromRight;
@@ -76,6 +81,8 @@ private:
     void object(std::u16string_view kind, std::u16string_view band, const RFPlace&, const RFPageLook&,
                 std::u16string_view more);
 
+    const RFWishedPaper m_wished;
+    const int m_paper; // its code
     bool m_isLandscape = false;
     std::u16string m_settings, m_bands, m_groups, m_objects;
 };

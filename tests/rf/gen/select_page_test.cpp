@@ -416,6 +416,23 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
         }
 }
 
+// Ten columns have room across A4, and along A5.
+TEST_P(SelectPage, FitsThePaperThatItWillGet) {
+    const auto rows = rfOpenSelect(rfExtensions(),
+                                   u"select town, kind, sold, invoice_number, unit_price, amount, vintage, sold as "
+                                   u"shipped, amount as gross, sold as paid from sale",
+                                   {}, {u"tabular"});
+    ASSERT_GE(connected(*rows).Retrieve(false, nullptr), 0);
+    for (const auto& [changes, paper, orientation] :
+         {std::tuple(u"rowframe.print.paper.size=9", "9", "2"),
+          {u"rowframe.print.paper.size=11", "11", "1"},
+          {u"rowframe.print.paper.size=11 rowframe.print.orientation=2", "11", "2"}}) {
+        Generated page(RFGenerated{rfSelectPage(*rows, changes), u""});
+        EXPECT_EQ(page.answer("rowframe.print.paper.size"), paper);
+        EXPECT_EQ(page.answer("rowframe.print.orientation"), orientation) << paper;
+    }
+}
+
 TEST_P(SelectPage, ANullOfAHostIsNoEmptyText) {
     for (const auto& [text, count] :
          {std::pair(std::optional<std::u16string>(u""), 3), std::pair(std::optional<std::u16string>(), 0)}) {

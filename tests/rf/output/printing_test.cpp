@@ -1,11 +1,13 @@
 #include "platform/file_error.h"
 #include "platform/files.h"
+#include "resources/dialogs/tables.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/print_request.h"
 #include "runtime/text/text.h"
 #include "tests/rf/definition/compiled_report.h"
 #include "tests/support/own_commands.h"
+#include "tests/support/scripted_user.h"
 
 #include <gtest/gtest.h>
 
@@ -141,5 +143,13 @@ TEST_F(Printing, DistilledReportsArePrintedIntoTheDocument) {
 TEST_F(Printing, FailsWithoutAPrinter) {
     m_commands.set("lpstat", "exit 1");
     EXPECT_EQ(print(""), "failed");
+    m_commands.set("lpstat", "echo 'The scheduler is asleep.' >&2; exit 1");
+    ScriptedUser user;
+    CompiledReport report("rowframe(units=1) header(height=20) detail(height=50)");
+    user.inNextDialog([&] {
+        EXPECT_EQ(user.text(printDialog::whyNone), "No printer: The scheduler is asleep.");
+        user.press("Escape");
+    });
+    EXPECT_FALSE(report.report().Print({.asksUser = true}));
 }
 } // namespace
