@@ -66,7 +66,10 @@ html { scroll-padding: 8px 8px 128px }
 .asked { margin: 8px 16px; font: 16px sans-serif } .asked * { font: inherit; margin: 8px 8px 0 0 } .asked label { display: inline-block }
 .none { margin-left: 12px; color: #666; font: 14px sans-serif }
 .save { padding: 8px 24px; font: 16px sans-serif; color: #fff; background: #0067c0; border: 0; border-radius: 4px; cursor: pointer }
-@media (max-width: 600px) { .foot { padding: 10px } .save { width: 100%% } }
+body:has(.away) { display: flex; flex-direction: column; align-items: start; gap: 16px; max-width: 640px; margin: 12vh auto; padding: 0 16px; font-family: sans-serif }
+body:has(.away) main { display: contents } .away { order: 1 }
+h1 { margin: 24px 16px 8px; font: bold 28px/1.2 sans-serif } body:has(.away) h1 { margin: 0 }
+@media (max-width: 600px) { h1 { margin: 16px 10px 8px } .foot { padding: 10px } .save { width: 100%% } }
 @media print { [role=alert], .foot, .asked { display: none } }
 </style><main>%s</main><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><script>
 const bands = document.querySelector("main .rfbands"), larger = 1.2; // than on paper, where there is room
@@ -221,8 +224,9 @@ class Tab:
                 done = "Save or reload the rows to see what the search finds."
             else:
                 result = self.report.SetHTMLAction("Retrieve", "")
-        is_late = result < 0 and rf.rfGetFailureKind() == rf.RF_FAILURE_CONFLICT
-        self.message = ("Nothing is saved yet. " if is_late else "That did not work: ") + rf.rfGetFailure() if result < 0 else done
+        reason = rf.rfGetFailure()
+        is_rest_waiting = action == "Update" and not reason.endswith("Nothing was saved.")
+        self.message = ("Nothing is saved yet. " if is_rest_waiting else "That did not work: ") + reason if result < 0 else done
         if result < 0 and action == "Retrieve":
             self.take(None)
 
@@ -232,7 +236,8 @@ class Tab:
     def page(self):
         self.told = message = self.message
         self.message, self.is_new = "", False
-        page = questions(self.address) + self.report.Describe("rowframe.data.html")
+        report = self.report.Describe("rowframe.data.html")
+        page = ("" if " ROLE=heading" in report else HEADING) + questions(self.address) + report
         self.length = len(page)
         self.pictures = {urllib.parse.unquote(html.unescape(name)) for name in re.findall('<IMG SRC="([^"]{1,%d})"' % LONGEST_NAME, page)}
         return FRAME % (html.escape(message), TITLE, page, html.escape(message))
@@ -280,7 +285,8 @@ class Handler(http.server.BaseHTTPRequestHandler):
         """The log alone tells it. Reload tries it again, a post as well."""
         self.log_error("rowframe: %s: %s", definition, " ".join(str(reason).split()))
         words = "This page cannot be shown just now. %s try it again later.%s" % ("Choose something else, or" if ASKED else "Please", more)
-        self.send_page(503, FRAME % (words, "", questions(self.path), words))
+        again = "<button class='away save' onclick='location.reload()'>Try again</button>"
+        self.send_page(503, FRAME % (words, "", HEADING + again + questions(self.path), words))
 
     def send_picture(self):
         name, visitor = urllib.parse.unquote(self.path)[1:], self.known_visitor()
@@ -306,7 +312,7 @@ class Handler(http.server.BaseHTTPRequestHandler):
         if not NAME_OF_TAB.fullmatch(path):
             return self.send_picture()
         if any(name not in answers_in(self.path) for name, _ in ASKED):
-            return self.send(200, {"Content-Type": "text/html; charset=utf-8"}, (FRAME % ("", TITLE, questions(self.path), "")).encode())
+            return self.send(200, {"Content-Type": "text/html; charset=utf-8"}, (FRAME % ("", TITLE, HEADING + questions(self.path), "")).encode())
         try:
             self.send_page(200, self.answer(Tab.page))
         except Unreadable as reason:
@@ -336,6 +342,7 @@ try:
     first.Describe("rowframe.data.html")
     name = first.Describe("rowframe.print.documentname")
     TITLE = html.escape(name if name != "?" else pathlib.Path(definition).stem)
+    HEADING = "<h1>%s</h1>" % (TITLE[:1].upper() + TITLE[1:].replace("_", " "))
     asked = first.Describe("rowframe.table.arguments")
     ASKED = [line.split("\t") for line in asked.split("\n")] if "\t" in asked else []  # names and types
     rf.rfFree(first)

@@ -337,9 +337,9 @@ Object.assign(RF_Page, {
     // A screen reader says it when it has said the rest. It must know the place before something new stands there. Others
     // read what they would not see for themselves.
     noteStyle: "position:fixed; z-index:32767; bottom:24px; padding:8px 16px; pointer-events:none; " +
-        "background:$#333; color:$#fff; font:16px sans-serif; border-radius:4px; ",
+        "background:$#333; color:$#fff; font:16px sans-serif; border-radius:4px; width:fit-content; max-width:min(600px, 80vw); ",
     tell(text, isForAll) {
-        var hidden = "position:absolute; clip-path:inset(50%)", shown = this.noteStyle + "left:50%; transform:translateX(-50%)";
+        var hidden = "position:absolute; clip-path:inset(50%)", shown = this.noteStyle + "left:0; right:0; margin:auto";
         if (!this.status)
             document.body.append(this.status = document.createElement("div"));
         this.status.style = hidden;

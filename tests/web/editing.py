@@ -868,6 +868,8 @@ class Habits(WithOrders):
         self.type("grade_1", "perhaps")
         self.assertIn("Write it like Yes or No.", self.refusal())
         self.field("grade_1").send_keys(Keys.ESCAPE)
+        self.type("grade_2", "y")
+        self.assertEqual(self.value("grade_2"), "Yes")
         self.press("update")
         self.assertEqual(self.select("select price, grade from orders where id = 1"), [(19, 0)])
 

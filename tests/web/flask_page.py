@@ -42,6 +42,24 @@ class FlaskPage(BrowserTest):
         WebDriverWait(chromium, 60, 0.02).until(lambda _: self.fields()[1].get_property("value") == "345")
         self.assertIn("first=2026-10-05&last=2026-10-20", chromium.current_url)
 
+    def test_what_was_typed_outlives_the_login(self):
+        gate = start_gate("http://" + self.host)
+        self.addCleanup(gate.server_close)
+        self.addCleanup(gate.shutdown)
+        chromium.get("http://127.0.0.1:%d/sales" % gate.server_port)  # not where it posts to
+        for text in "456", "457":  # the second time below "Saved."
+            field = self.fields()[0]
+            field.click()
+            chromium.switch_to.active_element.send_keys(Keys.CONTROL, "a", Keys.NULL, text)
+            gate.is_closed = True
+            chromium.find_element(By.CLASS_NAME, "save").click()
+            WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.find_elements(By.NAME, "login"))[0].click()
+            WebDriverWait(chromium, 60, 0.02).until(lambda _: self.fields() and self.fields()[0].get_property("value") == text)
+            self.assertEqual(chromium.find_element(By.ID, "said").text, "")
+            chromium.find_element(By.CLASS_NAME, "save").click()
+            WebDriverWait(chromium, 60, 0.02).until(lambda _: self.select("select id from sales where quantity = " + text))
+            WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.find_element(By.ID, "said").text == "Saved.")
+
     def test_what_no_page_of_ours_sends_is_refused(self):
         for method, address, headers, status in (("POST", "/sales", {"Origin": "http://shop.example"}, 403), ("POST", "/sales", {}, 403),
                                                  ("GET", "/sales?first=%27%20or%201=1", {}, 400), ("GET", "/sales?first=~tnow()", {}, 400)):

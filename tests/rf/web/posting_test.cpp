@@ -445,6 +445,21 @@ TEST(PostedActions, LetNoRefusedChangeStandInTheWayOfOthers) {
     }
 }
 
+TEST(PostedActions, SaveWhatTheHostSetsInRowsThatAreClosedForVisitors) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"create table people (id integer primary key, name text, pay integer, rank integer);"
+                 u"insert into people values (1, 'Ann', 10, 1), (2, 'shut', 20, 1)");
+    const auto transaction = database.connect();
+    WebReport page(kEdited, "rowframe.table.updatewhere=1");
+    page.instance->report->SetTransaction(transaction.get());
+    ASSERT_EQ(page.instance->report->Retrieve(), 2);
+    page.page();
+    rfTableSetItemTyped(*page.instance->columns, {0, 2, 3}, RFValueView::ofLong(99));
+    EXPECT_EQ(page.post("Update", page.context() + "((ModifyRow 0 ((1 0 '1')) ((3 0 '11'))))"), 1);
+    EXPECT_EQ(database.query(u"select group_concat(pay) from people"), "11,99\n");
+    page.instance->report->SetTransaction(nullptr);
+}
+
 // The log does. What a trigger says is meant for people, though.
 TEST(PostedActions, TellVisitorsNothingOfTheServer) {
     TestDatabase database(TestDatabaseKind::sqlite);

@@ -61,8 +61,9 @@ public:
     }
 
     // What the report had itself, before it read its rows anew.
-    void ownChanges() {
+    void ownChanges(const RFRowsAsRead& before) {
         m_isSealed = true;
+        m_before = &before;
         for (const RFActionChange& change : m_context.history)
             if (!change.isCriteria())
                 bringBack(change);
@@ -278,7 +279,8 @@ private:
 
     int remove(const RFActionChange& change) {
         const int row = m_rows.FindRow(change);
-        const bool isOfHost = m_isSealed && !m_offer.mayLetDelete();
+        const bool isOfHost =
+            m_isSealed && (!m_offer.mayLetDelete() || (row >= 0 && isAsJudged(table().primary.row(row))));
         const bool isHidden = m_isSealed && row < 0 && m_rows.FindRow(change, RFBufferKind::filtered) >= 0;
         if (isHidden || (!isOfHost && !m_offer.hasButton(RFWebKeyword::deleteRow, row)))
             return kRefused;
@@ -307,10 +309,13 @@ private:
         return 0;
     }
 
+    // When its changes were made.
+    bool isAsJudged(const RFRow& row) const { return m_before && m_before->isSame(row); }
+
     // Nobody else could have changed it: where no visitor can type, and in a new row, which begins with values of its
     // own.
     bool isOfHost(int column, const RFRow& row) const {
-        return m_isSealed && (row.isNew() || !m_offer.mayLetType(column));
+        return m_isSealed && (row.isNew() || isAsJudged(row) || !m_offer.mayLetType(column));
     }
 
     bool isOfRow(int column, const RFValue& value, RFBufferKind buffer, int row) const {
@@ -442,6 +447,7 @@ private:
     const RFPageOffer m_offer;
     const RFSeenRows m_seen;
     bool m_isSealed = false; // the history, as long as it comes back
+    const RFRowsAsRead* m_before = nullptr;
     int m_roomForNewRows = m_offer.roomForNewRows();
     std::vector<Refusal> m_refusals;
     int m_refusedCount = 0;
@@ -472,8 +478,8 @@ int rfReplayContext(RFInstance& instance, RFActionContext& context, RFWebKeyword
     return resultOf(replay);
 }
 
-int rfBringBackOwnChanges(RFInstance& instance, RFActionContext& context) {
+int rfBringBackOwnChanges(RFInstance& instance, RFActionContext& context, const RFRowsAsRead& before) {
     Replay replay(instance, context);
-    replay.ownChanges();
+    replay.ownChanges(before);
     return resultOf(replay);
 }

@@ -69,3 +69,25 @@ bool RFSeenRows::isAsSeen(const RFRow& row, const RFActionChange& change) const 
     }
     return true;
 }
+
+RFRowsAsRead::RFRowsAsRead(const RFInstance& instance) : m_instance(instance) {
+    for (const RFDataBuffer* rows : instance.columns->buffers())
+        for (int row = 0; row < rows->rowCount(); ++row)
+            if (const RFRow& each = rows->row(row);
+                !each.isNew() && (each.isModified() || rows->GetKind() == RFBufferKind::deleted))
+                m_rows.emplace(digestOf(each, true), digestOf(each, false));
+}
+
+bool RFRowsAsRead::isSame(const RFRow& row) const {
+    const auto before = row.isNew() ? m_rows.end() : m_rows.find(digestOf(row, true));
+    return before != m_rows.end() && before->second == digestOf(row, false);
+}
+
+uint64_t RFRowsAsRead::digestOf(const RFRow& row, bool ofKey) const {
+    const std::vector<RFColumnDef>& columns = m_instance.columns->owner().columns;
+    uint64_t digest = 0;
+    for (size_t column = 1; column < columns.size(); ++column)
+        if (const RFColumnDef& each = columns[column]; !each.isBlob() && !each.compute && (!ofKey || rfIsKey(each)))
+            digest = rfMixedDigest(digest, row.original(int(column)).view(each.type));
+    return digest;
+}

@@ -24,3 +24,17 @@ private:
     const RFInstance& m_instance;
     std::unordered_map<std::u16string_view, std::u16string_view> m_rows; // digests by that of the key
 };
+
+// How the rows that wait to be saved stood in the database when they were read. What was allowed in them then still is,
+// unless somebody has changed them since.
+class RFRowsAsRead {
+public:
+    explicit RFRowsAsRead(const RFInstance&);
+    bool isSame(const RFRow&) const; // of those that were read since
+
+private:
+    uint64_t digestOf(const RFRow&, bool ofKey) const;
+
+    const RFInstance& m_instance;
+    std::unordered_map<uint64_t, uint64_t> m_rows; // digests by that of the key
+};

@@ -29,6 +29,7 @@
 #include "rf/output/web/posts/page_request.h"
 #include "rf/output/web/posts/posted_rows.h"
 #include "rf/output/web/posts/replay.h"
+#include "rf/output/web/posts/seen_rows.h"
 #include "runtime/reason.h"
 
 #include <algorithm>
@@ -431,13 +432,11 @@ private:
             if (rows().row(each).isNew())
                 newRows[rows().row(each).id] = each;
         const std::map<int, int32_t> followed = m_context.followed;
-        RFKeptOrder order(m_report);
+        const RFRowsAsRead before(m_instance);
         if (retrieveRows(refused.has_value()) < 0)
             return refused ? int(kNoRow) : 0; // the save will tell
-        order.restore();
-        m_instance.stopIfEnded();
         const ShrReasonScope judging;
-        int result = rfBringBackOwnChanges(m_instance, *own);
+        int result = rfBringBackOwnChanges(m_instance, *own, before);
         if (keys)
             followAgain(*keys, keys->history);
         for (const auto& [number, id] : followed)
