@@ -165,11 +165,15 @@ std::u16string missingPrinter(const std::u16string& name) {
                : u"None of the printers is the usual one, and print.printername names none. There are " + names + u'.';
 }
 
+std::u16string titleOf(const CVPrinterSettings& settings) {
+    return rfLoadMessage(RFMessage::printingTitle, settings.documentName,
+                         settings.fileName.empty() ? settings.printer : settings.fileName);
+}
+
 // A user decides whether the job goes nevertheless.
 bool mayGoOn(RFInstance& instance, const CVPrinterSettings& settings, const std::u16string& problem) {
     ShrNoteReason(problem);
-    const bool isWanted = cvAskYesOrNo(rfLoadMessage(RFMessage::printingTitle, settings.documentName, settings.printer),
-                                       problem + u" Print nevertheless?");
+    const bool isWanted = cvAskYesOrNo(titleOf(settings), problem + u" Print nevertheless?");
     instance.stopIfEnded();
     return isWanted;
 }
@@ -188,9 +192,7 @@ std::u16string adviceOnLabels(const RFInstance& instance, CVPrinterSettings sett
 std::optional<bool> askWhatHelps(RFInstance& instance, const CVPrinterSettings& settings, const std::u16string& problem,
                                  const std::u16string& help, std::u16string_view otherwise) {
     ShrNoteReason(problem);
-    const int answer =
-        cvAskBefore(help + u'\n' + std::u16string(otherwise),
-                    rfLoadMessage(RFMessage::printingTitle, settings.documentName, settings.printer), problem);
+    const int answer = cvAskBefore(help + u'\n' + std::u16string(otherwise), titleOf(settings), problem);
     instance.stopIfEnded();
     return answer == 0 ? std::nullopt : std::optional(answer == 1);
 }
@@ -251,10 +253,9 @@ bool mayReplace(RFInstance& instance, const CVPrinterSettings& settings, bool ma
         return refuse(instance, u"The report is not printed into " + file + u", which is no earlier print.");
     if (!isOfDefinition || !mayAsk || !cvIsUserPresent())
         return true;
-    const std::u16string title = rfLoadMessage(RFMessage::printingTitle, settings.documentName, settings.printer);
     const std::u16string problem = file + u" is there already, and is no earlier print of this report.";
     ShrNoteReason(problem);
-    const bool isWanted = cvAskBefore(u"&Replace It", title, problem) == 1;
+    const bool isWanted = cvAskBefore(u"&Replace It", titleOf(settings), problem) == 1;
     instance.stopIfEnded();
     return isWanted;
 }
