@@ -795,6 +795,12 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         rfImportByName(report.window, folder.write("t.json", text).c_str(), 1);
         EXPECT_EQ(!report.describe(u"rowframe.import.doubts").empty(), isAsked) << item;
     }
+    SavedReport days(bookOf({}));
+    rfImportByName(days.window,
+                   folder.write("t.json", R"({"2026-01-05": [{"item": "Tea", "amount": 5, "qty": 1}]})").c_str(), 1);
+    EXPECT_NE(
+        days.describe(u"rowframe.import.doubts").find("day stays empty, and may be what the file calls its lists"),
+        std::string::npos);
     for (const char* const text :
          {"item;amount\na;10.05\nb;20.10\n;30.15\n", "day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Samtals;;4.40\n",
           "item;amount\na;1\nb;2\n\u0418\u0442\u043E\u0433\u043E;3\n",
@@ -808,7 +814,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
           // Rounded amounts, and what an account began with
           "item;amount\nTea;100.4\nCup;50.4\nTotal;151\n",
           "day;item;amount\n;Hasiera;1250\n2026-01-02;Rent;-500.05\n2026-01-03;Tea;-5\n",
-          "day;item;amount;qty\n2026-01-01;Hasiera;900;900\n2026-01-02;Rent;-500;400\n2026-01-03;Tea;-5;395\n",
+          "day;item;amount;qty\n2026-01-01;Brought forward;900;900\n2026-01-02;Rent;-500;400\n2026-01-03;Tea;-5;395\n",
           "day;item;Tulot;Menot\n2026-01-01;Tea;1 050,50 \u20AC;\n2026-01-02;Cup;;7,10 \u20AC\n;Yht.;1 "
           "050,50;7,10\n"}) {
         SavedReport report(bookOf({}));
@@ -1064,6 +1070,9 @@ TEST_F(NamedImport, FilesOfManyWritersComeIn) {
         {u"char(9) item, date day, decimal(2) amount", "t.csv",
          "item;day;amount\nThis list is made by the office;;\nTea;2026-01-05;5\n",
          "line 2 has 31 characters for item, which takes less"},
+        {u"char(9) item, date day, decimal(2) amount", "t.csv", "item;day;amount\nTea;open;open\n",
+         "line 2: \"open\" is not valid for day: dates are written like 12/31/2026 or 2026-12-31 here. If the line is "
+         "no row, let a select leave it out: select item as \"item -Tea\""},
         {u"date day, char(9) item", "t.csv", "day;item\nsoon;Call Ann\n",
          "line 2: \"soon\" is not valid for day: dates are written like 12/31/2026 or 2026-12-31 here. If the line is "
          "no "

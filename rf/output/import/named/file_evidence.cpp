@@ -28,8 +28,11 @@ ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, con
 
 bool rfMeansNothing(std::u16string_view text, RFValueType type) {
     constexpr std::u16string_view kWords[] = {u"n/a", u"--", u"---", u"n.a.", u"k.A."};
+    const auto isNothing = [](char16_t c) { return c == u'0' || c == u'/' || c == u'.' || c == u'-'; };
+    const bool isNoDay =
+        type != RFValueType::time && text.size() > 1 && std::ranges::all_of(text, isNothing); // "0/0/00"
     return (rfIsNumeric(type) && std::ranges::count(kWords, ShrTrim(text)) > 0) ||
-           (rfIsDateTime(type) && (text == u"-" || std::ranges::count(kWords, ShrTrim(text)) > 0));
+           (rfIsDateTime(type) && (isNoDay || text == u"-" || std::ranges::count(kWords, ShrTrim(text)) > 0));
 }
 
 static double sizeOf(std::u16string_view number) {

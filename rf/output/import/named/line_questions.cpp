@@ -2,6 +2,8 @@
 #include "rf/output/import/named/row_questions.h"
 
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/output/import/named/book_sides.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -108,117 +110,6 @@ std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines, cons
            (names.size() > 1 ? u". Where they are none: " : u". Where it is none: ") + all;
 }
 
-// The fields that each of these lines has, any of them, and each other row.
-std::array<uint64_t, 3> RFRowQuestions::filledBy(const std::set<size_t>& lines) const {
-    std::array<uint64_t, 3> filled = {kAll, 0, kAll};
-    for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (lines.contains(row)) {
-            filled[0] &= m_amounts.filled(row);
-            filled[1] |= m_amounts.filled(row);
-        } else
-            filled[2] &= m_amounts.filled(row);
-    return filled;
-}
-
-void RFRowQuestions::askForRows(RFImportDoubts& doubts, bool isWrittenByHand) {
-    const auto name = std::ranges::find_if(m_fields.texts, [this](const Field& field) { return !isDay(field); });
-    if (m_amounts.rows() == 0 || (name == m_fields.texts.end() && m_fields.numbers.empty()) ||
-        (name == m_fields.texts.end() ? m_fields.numbers[0] : *name).isRight())
-        return;
-    if (2 * m_numberedRows <= m_namedRows) // "7up" among names
-        m_ofRecords = kAll;
-    m_isWrittenOnce = m_first && isNameWrittenOnce();
-    const std::set<size_t> lines = askForLines(doubts, isWrittenByHand);
-    if (isWrittenByHand) {
-        askForBalances(doubts, lines);
-        askForMerged(doubts, lines);
-    }
-}
-
-// A number that all others have: an article may have no price yet, but it has a name; and a bill has no day of payment.
-const RFRowQuestions::Field* RFRowQuestions::lackingOf(uint64_t filled, uint64_t ofOthers) const {
-    const auto isIt = [&](const Field& field) { return isFilled(ofOthers, field) && !isFilled(filled, field); };
-    for (const std::vector<Field>* const fields : {&m_fields.numbers, &m_fields.texts})
-        if (const auto field = std::ranges::find_if(*fields, isIt); field != fields->end())
-            return &*field;
-    return nullptr;
-}
-
-// In lists of what was done or paid. Titles, or marks of what is done, come again.
-bool RFRowQuestions::isNameWrittenOnce() const {
-    constexpr size_t kShortest = 3;
-    std::set<std::u16string_view> names;
-    size_t blank = 0;
-    for (size_t row = 0; row < m_amounts.rows() && (m_fields.amounts > 0 || !m_days.empty()); ++row)
-        if (const std::u16string_view name = textAt(row, *m_first); name.empty())
-            ++blank;
-        else if (name.size() < kShortest || !names.insert(name).second)
-            return false;
-    return blank > 0 && !textAt(0, *m_first).empty();
-}
-
-// Where records begin with a day, a number or a name, and this line does not.
-bool RFRowQuestions::lacksBeginning(size_t row) const {
-    const uint64_t filled = m_amounts.filled(row);
-    if (!m_first || (filled & m_fields.keys) != 0 || m_first->isRight() || m_first->goesOn())
-        return false;
-    return m_ofRecords == kAll ? !isFilled(filled, *m_first) && (m_isWrittenOnce || m_isBegunAbove)
-                               : (m_ofRecords & ~filled) != 0;
-}
-
-// Banks write the parts of a payment below it.
-bool RFRowQuestions::lacksDay(size_t row) const {
-    return std::ranges::any_of(m_fields.texts, [&](const Field& field) {
-        return isDay(field) && isFilled(m_ofRecords, field) && !isFilled(m_amounts.filled(row), field);
-    });
-}
-
-// "Please pay by 31 January", or "Closed" as the only line
-bool RFRowQuestions::isSentence(size_t row) const {
-    const Field* const named = nameFieldOf(row);
-    return named && (std::ranges::count(textAt(row, *named), u' ') > 2 ||
-                     (m_amounts.rows() == 1 && m_fields.texts.size() + m_fields.numbers.size() > 2));
-}
-
-// The day, or a customer, stands alone above the records.
-bool RFRowQuestions::isBeginningAbove(size_t row) const {
-    return m_first && isAlone(row) && isFilled(m_amounts.filled(row), *m_first) && row + 1 < m_amounts.rows() &&
-           !isFilled(m_amounts.filled(row + 1), *m_first) && lacksBeginning(row + 1);
-}
-
-// "Bakery", with its articles below it, and then another one.
-bool RFRowQuestions::hasHeadings() const {
-    size_t headings = 0;
-    for (size_t row = 0; row + 1 < m_amounts.rows(); ++row)
-        if (isAlone(row)) {
-            if (isAlone(row + 1))
-                return false;
-            ++headings;
-        }
-    return headings > 1 && m_amounts.rows() > 2 * headings;
-}
-
-// It has one value, and that is no amount.
-bool RFRowQuestions::isAlone(size_t row) const {
-    return std::popcount(m_amounts.filled(row)) == 1 && !hasAmount(row);
-}
-
-// What no arithmetic proves. Records may lack anything but what they begin with.
-bool RFRowQuestions::isOdd(size_t row) const {
-    const uint64_t usual = m_ofRecords != kAll ? m_ofRecords : m_amounts.filled(m_amounts.rows() / 2);
-    const bool isLast = row + 1 == m_amounts.rows() && row > 1 && !isRecord(row); // its records may be rounded
-    return (((usual & ~m_amounts.filled(row)) != 0 || isLast) && isCalledSum(row)) ||
-           (lacksBeginning(row) ? isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row))
-                                : isAlone(row) && isSentence(row)) ||
-           hasMoreSides(row);
-}
-
-// Records fill one of the fields for what came in and went out. A sum may have 0.00 in the other one.
-bool RFRowQuestions::hasMoreSides(size_t row) const {
-    const auto sides = size_t(std::popcount(m_amounts.filled(row) & m_fields.sides));
-    return sides > 1 && 2 * m_bySides[std::min(sides, m_bySides.size() - 1)] <= m_amounts.rows();
-}
-
 // Each person has a sum called the same, also of one record alone.
 void RFRowQuestions::addNamesakes(std::set<size_t>& lines, const std::vector<bool>& counted) const {
     if (lines.empty())
@@ -238,12 +129,12 @@ void RFRowQuestions::addNamesakes(std::set<size_t>& lines, const std::vector<boo
             lines.insert(row);
 }
 
-std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrittenByHand) const {
+void RFRowQuestions::askForLines(Asked& asked) const {
     const RFFileSums::Texts texts = {
         .nameOf =
             [&](size_t row) { // programs write no sums among their records, but for those that are called so
                 const Named kind = nameOf(row);
-                return isWrittenByHand || kind <= Named::maybe ? kind : Named::other;
+                return isWrittenByHand() || kind <= Named::maybe ? kind : Named::other;
             },
         .areNamesakes =
             [&](size_t sum, size_t other, size_t record, size_t ofOther) {
@@ -261,7 +152,7 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
             columns.push_back(i);
     RFFileSums sums = rfFindSums(m_amounts, columns, texts);
     if (sums.lines.size() == 1 && isNamedByOthers(sums.sum))
-        return {};
+        return;
     std::set<size_t> lines = sums.lines;
     const bool areGroups = !lines.empty() || m_hasLeftOut || hasHeadings();
     // "Closed today", with a day and no number, maybe between two balances; or sums of 0 without a day.
@@ -273,7 +164,7 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
         isDayOff = leftOut <= 1 && !hasAmount(row) && (numbers == 0 || !isRecord(row));
     }
     for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if ((!isWrittenByHand && !lacksDay(row)) || isBeginningAbove(row))
+        if ((!isWrittenByHand() && !lacksDay(row)) || isBeginningAbove(row))
             continue;
         else if (!sums.counted[row] && (isDayOff || isOdd(row)))
             lines.insert(row);
@@ -285,24 +176,34 @@ std::set<size_t> RFRowQuestions::askForLines(RFImportDoubts& doubts, bool isWrit
         sums.unsure.clear();
     std::erase_if(lines, [this](size_t line) { return isRightLine(line); });
     if (lines.empty())
-        return {};
+        return;
     const bool isProven = lines.contains(sums.sum) && sums.last != sums.sum;
     const size_t told = isProven ? sums.sum : *lines.begin();
     const bool isBlank = lacksBeginning(told) && !isFilled(m_amounts.filled(told), *m_first);
     const Field* const lacking = isBlank ? m_first : lackingOf(m_amounts.filled(told), filledBy(lines)[2]);
     const auto [first, last] = std::minmax(sums.first, sums.last);
-    doubts.add(placeOf(told, sharedNamesOf(lines)) +
-               (isProven && first == last ? u" has the number of " + m_unit + u' ' + numberOf(first)
-                : isProven                ? u" adds up " + m_unit + u"s " + numberOf(first) + u" to " + numberOf(last)
-                : lacking                 ? u" has no " + rfStoredName(m_table.columns[size_t(lacking->column)])
-                                          : u" may be a sum") +
-               leaveOutNamed(lines, sums.unsure) + ifLinesAreRight(lines));
-    return lines;
+    asked.doubts.add(placeOf(told, sharedNamesOf(lines)) +
+                     (isProven && first == last ? u" has the number of " + m_unit + u' ' + numberOf(first)
+                      : isProven ? u" adds up " + m_unit + u"s " + numberOf(first) + u" to " + numberOf(last)
+                      : lacking  ? u" has no " + rfStoredName(m_table.columns[size_t(lacking->column)])
+                                 : u" may be a sum") +
+                     leaveOutNamed(lines, sums.unsure) + ifLinesAreRight(lines));
+    asked.lines = lines;
+}
+
+// "Brought forward"
+static bool namesOpening(std::u16string_view text) {
+    constexpr std::u16string_view kWords[] = {u"forward", u"opening",  u"previous", u"übertrag", u"vortrag",
+                                              u"anfangs", u"saldo",    u"balance",  u"solde",    u"report",
+                                              u"riporto", u"anterior", u"přenos",   u"перенос",  u"остаток",
+                                              u"devir",   u"繰越",     u"期初",     u"이월"};
+    const std::u16string line = ShrLower(text);
+    return std::ranges::any_of(kWords, [&](std::u16string_view word) { return line.find(word) != line.npos; });
 }
 
 // Accounts begin and end with a balance: no amount, and a number where all payments have what is left; or that number
 // as an amount, too.
-void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_t>& known) const {
+void RFRowQuestions::askForBalances(Asked& asked) const {
     if (m_fields.amounts == 0)
         return;
     const size_t begin = m_fields.numbers.size();
@@ -312,8 +213,10 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_
         const size_t last = m_amounts.rows() - 1; // which may say the same once more
         const bool isRepeated = last > 0 && !hasAmount(last) && m_amounts.isAmount(last, balance) &&
                                 m_amounts.at(last, balance) == m_amounts.at(last - 1, balance);
-        if (balance < begin ? !isBalance
-                            : !m_leftOut[balance - begin].isNumber() || !(hasBoth || isBalance || isRepeated))
+        const bool isApart = isNeverBeside(balance) && rfNamesBalance(fieldOf(balance).name);
+        if (balance < begin
+                ? !isBalance
+                : !m_leftOut[balance - begin].isNumber() || !(hasBoth || isBalance || isRepeated || isApart))
             continue;
         std::set<size_t> without, first;
         for (size_t row = 0; row < m_amounts.rows(); ++row) {
@@ -321,7 +224,7 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_
             while (amount < m_fields.amounts &&
                    (amount == balance || m_amounts.at(row, amount) == RFFileAmounts::kNone))
                 ++amount;
-            if (m_amounts.at(row, balance) == RFFileAmounts::kNone || isRightLine(row) || known.contains(row))
+            if (m_amounts.at(row, balance) == RFFileAmounts::kNone || isRightLine(row) || asked.lines.contains(row))
                 continue;
             if (amount == m_fields.amounts)
                 without.insert(row);
@@ -329,26 +232,29 @@ void RFRowQuestions::askForBalances(RFImportDoubts& doubts, const std::set<size_
                 first.insert(row);
         }
         if (!without.empty())
-            doubts.add(placeOf(*without.begin()) + u" has no amount" +
-                       (m_fields.amounts > 1 ? leaveOutNamed(without) : leaveOutWithout(m_fields.numbers[0])) +
-                       ifLinesAreRight(without));
+            asked.doubts.add(placeOf(*without.begin()) + u" has no amount" +
+                             (m_fields.amounts > 1 ? leaveOutNamed(without) : leaveOutWithout(m_fields.numbers[0])) +
+                             ifLinesAreRight(without));
         const RFFileAmounts::Course course = m_amounts.followBalance(balance, 0, 0, isNewestFirst());
-        if (first.size() == 1 && !course.with.empty())
-            doubts.add(placeOf(*first.begin()) + u" may be a balance: it has the same number in " +
-                       fieldOf(balance).name + leaveOutNamed(first) + ifLinesAreRight(first));
+        // In a table with balances, an account may begin with a payment.
+        const auto isOpening = [&](const Field& field) { return namesOpening(textAt(*first.begin(), field)); };
+        if (first.size() == 1 && !course.with.empty() &&
+            (balance >= begin || std::ranges::any_of(m_fields.texts, isOpening)))
+            asked.doubts.add(placeOf(*first.begin()) + u" may be a balance: it has the same number in " +
+                             fieldOf(balance).name + leaveOutNamed(first) + ifLinesAreRight(first));
     }
 }
 
 // The day, or the number of an order, is written once, with what stands beside it.
-void RFRowQuestions::askForMerged(RFImportDoubts& doubts, const std::set<size_t>& known) const {
+void RFRowQuestions::askForMerged(Asked& asked) const {
     std::set<size_t> lines;
     for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (lacksBeginning(row) && !isFilled(m_amounts.filled(row), *m_first) && !known.contains(row) &&
+        if (lacksBeginning(row) && !isFilled(m_amounts.filled(row), *m_first) && !asked.lines.contains(row) &&
             !isRightLine(row))
             lines.insert(row);
     if (lines.size() == 1 && *lines.begin() == 0 && !m_isBegunAbove && m_amounts.rows() > 1 && hasAmount(0))
-        return doubts.add(placeOf(0) + u" has no " + rfStoredName(m_table.columns[size_t(m_first->column)]) +
-                          u", and may be a balance" + leaveOutNamed(lines) + ifLinesAreRight(lines));
+        return asked.doubts.add(placeOf(0) + u" has no " + rfStoredName(m_table.columns[size_t(m_first->column)]) +
+                                u", and may be a balance" + leaveOutNamed(lines) + ifLinesAreRight(lines));
     const bool mayBeYears = m_fields.amounts > 0 && m_fields.areWhole;
     if (lines.size() <= mayBeYears || (*lines.begin() == 0 && !m_isBegunAbove))
         return;
@@ -363,8 +269,8 @@ void RFRowQuestions::askForMerged(RFImportDoubts& doubts, const std::set<size_t>
     const std::u16string none = selectNamed(lines), ifNone = none.empty() ? u"" : u". If it is no row: " + none,
                          ifAbove = u". If it has that of the line above: " + rfSelectAs(m_report, names);
     const bool isLast = *lines.begin() + 1 == m_amounts.rows() && m_amounts.rows() > 2;
-    doubts.add(placeOf(*lines.begin()) + u" has no " + rfStoredName(m_table.columns[size_t(m_first->column)]) +
-               (isLast ? ifNone + ifAbove : ifAbove + ifNone) + ifRight(*m_first));
+    asked.doubts.add(placeOf(*lines.begin()) + u" has no " + rfStoredName(m_table.columns[size_t(m_first->column)]) +
+                     (isLast ? ifNone + ifAbove : ifAbove + ifNone) + ifRight(*m_first));
 }
 
 // "Company" is a record where the departments say that they are part of it.

@@ -33,6 +33,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
 
 namespace {
 
@@ -135,10 +136,8 @@ public:
                 RFUnreadableFile(RF_IMPORT_REJECTED, m_firstMisfit + u", and no line has a value that fits there");
         if (!failure) {
             askForOtherKind();
-            m_questions->askForRows(m_doubts, m_format == RFFileFormat::text && !m_questions->isOfProgram());
-            m_questions->askForLeftOut(m_doubts);
-            if (!m_questions->askForPair(m_doubts))
-                m_questions->askForSigns(m_doubts);
+            m_questions->finish(m_format == RFFileFormat::text);
+            m_questions->ask(m_doubts);
         }
         m_items.finish();
         // An update would save the rest of a row whose value was refused.
@@ -189,6 +188,7 @@ private:
                 askForKey(column);
             else if (rfIsNumeric(typeOf(column)))
                 m_missing.push_back(column);
+        askForPart();
         tellFields();
         for (Target& target : m_targets) {
             target.isNumber = rfIsNumeric(typeOf(target.column)) ||
@@ -200,6 +200,15 @@ private:
                 findSources(target);
         }
         tellFields();
+    }
+
+    void askForPart() {
+        for (int column = 1; column < m_items.columnCount() && !m_rows.part.empty(); ++column)
+            if (m_items.isFilled(column) && !isKey(column) &&
+                std::ranges::count(m_targets, column, &Target::column) == 0)
+                return m_doubts.add(nameOf(column) +
+                                    u" stays empty, and may be what the file calls its lists, such as \"" +
+                                    m_rows.part + u"\". A select without this column takes the rest");
     }
 
     void findNames(RFNamedRows& rows) {
@@ -320,9 +329,7 @@ private:
     // above its records.
     bool isLeftOut() {
         const auto isBlank = [this](const Target& target) { return textOf(target).empty() || target.goesOn(); };
-        const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
-        if (m_format == RFFileFormat::text && m_targets.size() > 1 && std::ranges::all_of(m_targets, isBlank) &&
-            (std::ranges::any_of(m_targets, &Target::goesOn) || std::ranges::count_if(m_rows.values, isFilled) == 1))
+        if (m_format == RFFileFormat::text && m_targets.size() > 1 && std::ranges::all_of(m_targets, isBlank))
             return true;
         for (const Target& target : m_targets) {
             const std::u16string_view text = textOf(target);
@@ -352,11 +359,13 @@ private:
         if (rows > 0)
             return false;
         const auto isTag = [](const RFNamedValue& value) { return value.text.empty() || value.text.starts_with(u'#'); };
-        size_t misfits = 0, others = 0;
+        std::set<std::u16string_view> words; // "unknown" may stand in several fields of a record
         for (const Target& target : m_targets)
-            if (isRead(target) && !m_rows.trimmed(target.field).empty())
-                ++(isMisfit(target) ? misfits : others);
-        return others == 0 && (misfits >= kFewest || (misfits > 0 && std::ranges::all_of(m_rows.values, isTag)));
+            if (!isRead(target) || m_rows.trimmed(target.field).empty())
+                continue;
+            else if (!isMisfit(target) || !words.insert(m_rows.trimmed(target.field)).second)
+                return false;
+        return words.size() >= kFewest || (!words.empty() && std::ranges::all_of(m_rows.values, isTag));
     }
 
     // Below the list, and where a word stands in the place of a day: "Closing balance;;900.00". A total calls itself
@@ -364,14 +373,17 @@ private:
     bool isRemark() {
         if (m_format != RFFileFormat::text || m_targets.size() < 2)
             return false;
-        const auto isOfRecord = [this](const Target& target) {
-            const std::u16string_view text = m_rows.trimmed(target.field);
-            return isRead(target) ? !text.empty() && !isMisfit(target) : std::ranges::any_of(text, ShrIsAlphabetic);
+        const auto hasValue = [this](const Target& target) {
+            return isRead(target) && !m_rows.trimmed(target.field).empty() && !isMisfit(target);
         };
-        const bool mayBeRecord = std::ranges::any_of(m_targets, isOfRecord);
+        const auto hasWord = [this](const Target& target) {
+            return !isRead(target) && std::ranges::any_of(m_rows.trimmed(target.field), ShrIsAlphabetic);
+        };
+        const bool isNamed = std::ranges::any_of(m_targets, hasWord),
+                   mayBeRecord = std::ranges::any_of(m_targets, hasValue);
         for (const Target& target : m_targets)
             if (const std::u16string_view text = m_rows.trimmed(target.field);
-                !target.said && isMisfit(target) && (!mayBeRecord || rfNamesSum(text))) {
+                !isNamed && !target.said && isMisfit(target) && (!mayBeRecord || rfNamesSum(text))) {
                 if (m_firstMisfit.empty())
                     m_firstMisfit =
                         m_rows.place() + u" has \"" + ShrOnOneLine(text) + u"\" for " + nameOf(target.column);
@@ -476,7 +488,8 @@ private:
             amounts = whole;
         const std::u16string& name = m_rows.names[field];
         if (amounts.size() == 1 && m_unclear.holdsOnly(RFValueType::none, field) &&
-            rfTellsSide(name, word, m_unclear.hasBothSides(field))) {
+            rfTellsSide(name, word, m_unclear.hasBothSides(field)) &&
+            !m_unclear.haveOwnSigns(amounts[0]->field, field)) {
             amounts[0]->sides.push_back(field);
             std::erase(m_strangers, name);
             if (amounts[0]->sides.size() == 1)

@@ -55,6 +55,7 @@ public:
     std::u16string doubt;      // the same, where something else may be meant
     std::u16string doubtAtEnd; // the same, known behind the last row
     std::u16string hint;       // why its names may look strange
+    std::u16string part;       // what some of its rows are called, such as a day, and no field has
     bool hasNames = true;
     bool hasPlainNumbers = true; // with a point, whatever the region
     bool hasCommas = false;      // between the fields: whoever writes them so mostly has points in the numbers

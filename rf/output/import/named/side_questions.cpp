@@ -20,12 +20,8 @@ static bool isDebitOrCredit(const std::u16string& word) {
     return rfIsTaken(word) && word.size() > 1; // "D" may be a country
 }
 
-bool RFRowQuestions::LeftOut::areSides() const {
-    return std::ranges::all_of(words, [](const std::u16string& word) { return rfMayGoOut(word).has_value(); });
-}
-
 // A line without an amount is left out. Balances stand beside all payments; what stands beside none may be one.
-void RFRowQuestions::askForLeftOut(RFImportDoubts& doubts) const {
+void RFRowQuestions::askForLeftOut(Asked& asked) const {
     if (m_fields.numbers.empty() || m_fields.numbers[0].isRight())
         return;
     for (const auto& [i, places] : m_placesLeftOut) {
@@ -33,8 +29,9 @@ void RFRowQuestions::askForLeftOut(RFImportDoubts& doubts) const {
         if (place == places.end() || !hasNone(m_fields.numbers.size() + i))
             continue;
         const std::u16string &name = m_fields.leftOut[i].name, way = select(m_fields.numbers[0], {{name, true}});
-        doubts.add(u"The select leaves out " + *place + u", which has a number in " + name +
-                   (way.empty() ? kInFile : u". Where " + name + u" went out: " + way) + ifRight(m_fields.numbers[0]));
+        asked.doubts.add(u"The select leaves out " + *place + u", which has a number in " + name +
+                         (way.empty() ? kInFile : u". Where " + name + u" went out: " + way) +
+                         ifRight(m_fields.numbers[0]));
     }
 }
 
@@ -49,14 +46,14 @@ std::u16string RFRowQuestions::selectSides(size_t amount, size_t side, const std
     return answer.empty() ? u"" : u". Where " + words[0] + (out.contains(1) ? u" went out: " : u" came in: ") + answer;
 }
 
-void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
+void RFRowQuestions::askForSigns(Asked& asked) const {
     size_t amount = 0, amounts = 0; // the first one: others are its tax, or a balance
     for (size_t other = m_fields.amounts; other-- > 0;)
         if (isMoney(other) && !m_amounts.isBalance(other, m_fields.amounts)) {
             amount = other;
             ++amounts;
         }
-    if (amounts == 0 || m_fields.numbers[amount].isRight() || m_amounts.rows() == 0)
+    if (asked.isAboutPair || amounts == 0 || m_fields.numbers[amount].isRight() || m_amounts.rows() == 0)
         return;
     RFFileAmounts::Course course;
     for (size_t i = 0; i < m_leftOut.size() && course.isEmpty(); ++i) {
@@ -66,9 +63,9 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
         std::u16string ways;
         for (size_t side = 0; side < m_leftOut.size(); ++side)
             ways += selectSides(amount, side, course);
-        return doubts.add(placeOf(course.against[0]) + u" has an amount whose sign does not go with \"" +
-                          m_fields.leftOut[i].name + u'"' + (ways.empty() ? kInFile : ways) +
-                          ifRight(m_fields.numbers[amount]));
+        return asked.doubts.add(placeOf(course.against[0]) + u" has an amount whose sign does not go with \"" +
+                                m_fields.leftOut[i].name + u'"' + (ways.empty() ? kInFile : ways) +
+                                ifRight(m_fields.numbers[amount]));
     }
     const bool arePayments = amounts == 1 && !m_days.empty(); // else only debit and credit are sides
     for (size_t side = 0; side < m_leftOut.size() && !m_fields.numbers[amount].hasSides(); ++side) {
@@ -78,7 +75,7 @@ void RFRowQuestions::askForSigns(RFImportDoubts& doubts) const {
                               std::ranges::all_of(beside.words, isDebitOrCredit) ||
                               (heading.empty() && beside.areSides());
         if ((arePayments || isOfBook) && tellsSides(amount, side, course)) {
-            askForSide(doubts, amount, side);
+            askForSide(asked.doubts, amount, side);
             if (beside.areSides())
                 return;
         }
@@ -155,7 +152,7 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t si
 }
 
 // Two fields of which each row fills one, for a column that has none of them, or one alone. The other is blank or 0.00.
-bool RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
+void RFRowQuestions::askForPair(Asked& asked) const {
     constexpr size_t kMostFields = 50; // all pairs of thousands would take minutes
     const size_t begin = m_fields.numbers.size(), end = begin + std::min(m_leftOut.size(), kMostFields);
     std::vector<std::pair<size_t, size_t>> pairs;
@@ -167,7 +164,7 @@ bool RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
                 pairs.emplace_back(one, other);
     }
     if (pairs.empty())
-        return false;
+        return;
     const auto distance = [this](const std::pair<size_t, size_t>& pair) { // the nearest, but for those called so
         const Field &one = fieldOf(pair.first), &other = fieldOf(pair.second);
         return std::tuple(!rfArePair(one.name, other.name), hasNone(pair.first) || hasNone(pair.second),
@@ -192,10 +189,10 @@ bool RFRowQuestions::askForPair(RFImportDoubts& doubts) const {
             addWay(taken->name + u" went out", *added, *taken, true);
     if (!rfArePair(one.name, other.name))
         addWay(u"both came in", one, other, false);
-    doubts.add(rfStoredName(m_table.columns[size_t(column)]) + u" stays empty" +
-               (isHalf ? u" in some " + m_unit + u's' : u"") + u", and the amounts may be in " + one.name + u" and " +
-               other.name + (ways.empty() ? kInFile : ways) + (isHalf ? ifRight(one) : u""));
-    return true;
+    asked.doubts.add(rfStoredName(m_table.columns[size_t(column)]) + u" stays empty" +
+                     (isHalf ? u" in some " + m_unit + u's' : u"") + u", and the amounts may be in " + one.name +
+                     u" and " + other.name + (ways.empty() ? kInFile : ways) + (isHalf ? ifRight(one) : u""));
+    asked.isAboutPair = true;
 }
 
 bool RFRowQuestions::isPair(size_t one, size_t other) const {
@@ -205,7 +202,7 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
     if (fieldOf(other).number == Field::kUnread)
         return areNamed;
     const auto hasWords = [&](size_t number) { return number >= begin && !m_leftOut[number - begin].words.empty(); };
-    if (!areNamed && (isOfProgram() || hasWords(one) || hasWords(other) || rfNamesBalance(fieldOf(other).name)))
+    if (!areNamed && (!isWrittenByHand() || hasWords(one) || hasWords(other) || rfNamesBalance(fieldOf(other).name)))
         return false;
     size_t filled = 0, both = 0, ofOther = 0; // a total has both, and a fee that came back
     for (size_t row = 0; row < m_amounts.rows() && (areNamed || both <= 1); ++row) {

@@ -178,6 +178,25 @@ bool RFUnclearValues::areMostPlain(size_t amount, size_t field, std::u16string_v
     return more > 0;
 }
 
+bool RFUnclearValues::haveOwnSigns(size_t amount, size_t side) const {
+    bool areOwn = true, hasGiven = false;
+    const std::unique_ptr<RFNamedRows> rows = m_openAgain();
+    try {
+        rows->read([&] {
+            const std::optional<bool> isTaken = rfIsTaken(rows->trimmed(side));
+            const std::u16string_view text = rows->trimmed(amount);
+            const bool isNotZero = std::ranges::any_of(text, [](char16_t c) { return ShrIsDigit(c) && c != u'0'; });
+            if (isTaken && isNotZero) {
+                areOwn &= rfHasSign(text) != *isTaken;
+                hasGiven |= !*isTaken;
+            }
+            return areOwn;
+        });
+    } catch (const RFUnreadableFile&) { // the import reports it when it gets there
+    }
+    return areOwn && hasGiven;
+}
+
 // 19% is 0.19. It is refused where other numbers of the column have no sign, as then a 7 may mean 7%.
 RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16string_view text) {
     Reading reading = readAmount(field, text);

@@ -41,6 +41,9 @@ public:
     bool holdsOnly(RFValueType type, size_t field);
     // Most amounts of the field have no sign, of all or beside a word in another field.
     bool areMostPlain(size_t amount, size_t field, std::u16string_view word) const;
+    // The side says only what the signs say: amounts beside "credit" have a minus, or none do that stand beside
+    // "debit".
+    bool haveOwnSigns(size_t amount, size_t side) const;
     bool hasBothSides(size_t field) { return evidence().of(field).hasTaken && evidence().of(field).hasGiven; }
     // Spreadsheets show a long number as 4.00638E+12, and save what they show.
     void noteIfShortened(size_t field, std::u16string_view text);

@@ -241,9 +241,10 @@ private:
         if (!name.data() && next < below.size())
             return below[next++];
         const bool isData = name.data() && (name.find(u' ') != name.npos || (!name.empty() && ShrIsDigit(name[0])));
-        if (isData &&
-            isListOfRows(member)) // {"Gray Room": [...], "Tan Room": [...]}: one list, with a word for each part
+        if (isData && isListOfRows(member)) { // {"Gray Room": [...], "Tan Room": [...]}: one list, in parts
+            part = name;
             return paths.findNext(above, next, paths.all[above].name);
+        }
         return paths.findNext(above, next, name.data() ? name : ShrIntegerText(int64_t(next) + 1));
     }
 

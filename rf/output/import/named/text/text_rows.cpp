@@ -226,6 +226,8 @@ private:
 
     // ="01067" keeps a spreadsheet from making a number of it.
     std::u16string_view withoutFormula(std::u16string_view text) const {
+        if (text.size() > 1 && text[0] == u'\'' && text.find_first_not_of(u"0123456789/.-:", 1) == text.npos)
+            return text.substr(1); // '05/01/2026 does the same
         const std::u16string_view kept = insideFormula(text);
         return m_areFormulas || std::ranges::none_of(kept, [](char16_t c) { return c == u'"' || ShrIsAlphabetic(c); })
                    ? kept

@@ -1,0 +1,359 @@
+#include "rf/output/import/named/row_facts.h"
+
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/output/import/named/book_sides.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/folding.h"
+#include "runtime/text/readings.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace {
+
+constexpr int64_t kNone = RFFileAmounts::kNone;
+
+// "Summe:", "Grand Total"; banks begin and end with balances. Neither Bob Summers nor TotalEnergies is one.
+enum class SumName { none, has, ends, whole }; // "Balance to follow" is none
+SumName sumNameOf(std::u16string_view text) {
+    constexpr std::u16string_view kWords[] = {
+        u"sum",          u"summe",  u"summa", u"suma",         u"soma",  u"somme",   u"total",    u"totals",  u"totale",
+        u"totaal",       u"gesamt", u"saldo", u"saldovortrag", u"solde", u"balance", u"razem",    u"celkem",  u"toplam",
+        u"gesamtbetrag", u"итого",  u"всего", u"合計",         u"合计",  u"합계",    u"összesen", u"yhteensä"};
+    std::u16string words = ShrLower(text);
+    std::ranges::replace_if(
+        words, [](char16_t c) { return !ShrIsAlphabetic(c); }, u' ');
+    const std::u16string_view line = ShrTrim(words), last = line.substr(line.rfind(u' ') + 1);
+    const std::u16string within = u' ' + words + u' ';
+    SumName name = SumName::none;
+    for (const std::u16string_view word : kWords) {
+        constexpr char16_t kFirstIdeograph = 0x2E80;
+        constexpr size_t kShortest = 5; // "Zwischensumme", and not "Gypsum"
+        const bool isEnd = last == word ||
+                           ((word.size() >= kShortest || word[0] >= kFirstIdeograph) && last.ends_with(word)),
+                   isWithin = within.find(u' ' + std::u16string(word) + u' ') != within.npos;
+        name = std::max(name, line == word ? SumName::whole
+                              : isEnd      ? SumName::ends
+                              : isWithin   ? SumName::has
+                                           : SumName::none);
+    }
+    return name;
+}
+
+// "1.250" may be more or less than two. It is only compared.
+int64_t unitsOf(std::u16string_view text) {
+    const ShrNumberReadings readings = shrReadNumberInAnyWay(text, *ShrUserRegion()); // "Rp 85.000"
+    const auto isWhole = [](const std::optional<std::u16string>& number) {
+        return number && number->find(u'.') == number->npos;
+    };
+    const std::optional<std::u16string>& number =
+        isWhole(readings.withComma) || !readings.withPoint ? readings.withComma : readings.withPoint;
+    return number ? RFFileAmounts::unitsOf(RFDecimal::fromText(*number)) : kNone;
+}
+
+} // namespace
+
+bool rfNamesSum(std::u16string_view text) {
+    return sumNameOf(text) != SumName::none;
+}
+
+RFRowFacts::RFRowFacts(RFRowframe& report, Fields fields)
+    : m_report(report), m_table(*report.instance.columns), m_fields(std::move(fields)),
+      m_leftOut(m_fields.leftOut.size()), m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()) {
+    if (!m_fields.texts.empty())
+        m_first = &*std::ranges::min_element(m_fields.texts, {}, &Field::number);
+    for (const Field& field : m_fields.numbers)
+        if (m_first && field.number < m_first->number)
+            m_fields.keys |= RFFileAmounts::bitOf(field.number);
+    for (const Field& field : m_fields.texts) {
+        if (const RFValueType type = m_table.columns[size_t(field.column)].type;
+            type == RFValueType::date || type == RFValueType::datetime)
+            m_days.insert(field.column);
+        if (field.answer && !field.goesOn())
+            for (const auto& [text, isTaken] : field.answer->parts)
+                if (!isTaken)
+                    m_right.emplace_back(&field, text);
+    }
+}
+
+// "10:20:30" or "b7f3a9d2-0c41": nobody writes that by hand, line for line.
+static bool isStamp(std::u16string_view text) {
+    constexpr size_t kShortestCode = 12;
+    const size_t colon = text.find(u':');
+    const bool isTime = colon != text.npos && colon > 0 && ShrIsDigit(text[colon - 1]) && text.size() > colon + 3 &&
+                        text[colon + 3] == u':';
+    return isTime || (text.size() >= kShortestCode && text.find(u' ') == text.npos &&
+                      std::ranges::any_of(text, ShrIsDigit) && std::ranges::any_of(text, ShrIsAlphabetic));
+}
+
+uint64_t RFRowFacts::filledOf(const RFNamedRows& rows) {
+    uint64_t filled = 0;
+    for (size_t field = 0; field < rows.values.size(); ++field)
+        filled |= uint64_t(!rows.trimmed(field).empty()) << field % RFFileAmounts::kBits;
+    return filled;
+}
+
+// "2026-01-31", "09:15", "INV-7"; and neither "Paper A4" nor "Total 1 June".
+bool RFRowFacts::isNumbered(std::u16string_view text) {
+    return std::ranges::any_of(text, ShrIsDigit) && (ShrIsDigit(text[0]) || text.find(u' ') == text.npos);
+}
+
+void RFRowFacts::addRow(int row, const RFNamedRows& rows) {
+    if (m_firstRow < 0) {
+        m_firstRow = row;
+        for (const Field& field : m_fields.texts) // SQLite keeps days as texts
+            if (RFValue::parse(textAt(0, field), RFValueType::date))
+                m_days.insert(field.column);
+    }
+    m_unit = rows.at().unit;
+    constexpr size_t kManyFields = 11; // besides the months of a year
+    m_hasManyFields = rows.names.size() >= kManyFields + m_fields.numbers.size();
+    for (size_t field = 0; field < RFFileAmounts::kBits && m_stamps >> field != 0; ++field)
+        if ((m_stamps >> field & 1) != 0 && !isStamp(rows.trimmed(field)))
+            m_stamps &= ~RFFileAmounts::bitOf(field);
+    m_units.clear();
+    for (size_t i = 0; i < m_fields.numbers.size(); ++i) {
+        const RFValueView item = m_table.primary.item(row, m_fields.numbers[i].column);
+        const RFDecimal number = item.isNull() ? RFDecimal::null() : item.asDecimal();
+        if (i < m_sums.size() && !item.isNull())
+            m_sums[i] = m_sums[i] + number;
+        m_units.push_back(RFFileAmounts::unitsOf(number));
+    }
+    for (size_t i = 0; i < m_leftOut.size(); ++i)
+        m_units.push_back(m_leftOut[i].read(rows.trimmed(m_fields.leftOut[i].number)));
+    const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
+    m_nameless += std::ranges::all_of(m_fields.texts, isBlank);
+    m_amounts.add(m_units, filledOf(rows));
+    m_records.push_back(m_first && isNumbered(rows.trimmed(m_first->number)));
+    m_numberedRows += m_records.back();
+    m_namedRows += m_first && !rows.trimmed(m_first->number).empty();
+    const size_t last = m_amounts.rows() - 1;
+    if (m_records.back())
+        m_ofRecords &= m_amounts.filled(last);
+    if (hasAmount(last))
+        ++m_bySides[std::min<size_t>(std::popcount(m_amounts.filled(last) & m_fields.sides), m_bySides.size() - 1)];
+}
+
+void RFRowFacts::addLeftOut(const RFNamedRows& rows, bool isNamed) {
+    m_hasLeftOut |= isNamed;
+    m_isBegunAbove |= m_amounts.rows() == 0 && m_first && isNumbered(rows.trimmed(m_first->number));
+    const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
+    if (!std::all_of(m_fields.numbers.begin(), m_fields.numbers.begin() + std::ptrdiff_t(m_fields.amounts), isBlank)) {
+        std::vector<int64_t> sums(m_fields.numbers.size() + m_leftOut.size());
+        for (size_t i = 0; i < sums.size(); ++i)
+            if (const int64_t units = unitsOf(rows.trimmed(fieldOf(i).number)); units != kNone)
+                sums[i] = units;
+        return m_amounts.addLeftOut(std::move(sums));
+    }
+    std::vector<size_t> numbers;
+    for (size_t i = 0; i < m_leftOut.size() && !isNamed; ++i)
+        if (const int64_t units = unitsOf(rows.trimmed(m_fields.leftOut[i].number)); units != kNone && units != 0)
+            numbers.push_back(i);
+    for (const size_t i : numbers) // a payment has its balance beside it
+        m_placesLeftOut[i].push_back(numbers.size() > 1 ? rows.place() : u"");
+}
+
+// Numbers, or a few words.
+int64_t RFRowFacts::LeftOut::read(std::u16string_view text) {
+    constexpr size_t kMostWords = 8;
+    if (!isRead)
+        return kNone;
+    byRow.push_back(0);
+    if (text.empty())
+        return kNone;
+    if (const int64_t units = words.empty() ? unitsOf(text) : kNone; units != kNone) {
+        hasNumbers = true;
+        return units;
+    }
+    auto word = std::ranges::find(words, text);
+    if (word == words.end())
+        word = words.insert(word, std::u16string(text));
+    byRow.back() = uint8_t(word - words.begin() + 1);
+    isRead = words.size() <= kMostWords;
+    return kNone;
+}
+
+RFValueView RFRowFacts::itemAt(size_t row, const Field& field) const {
+    return m_table.primary.item(m_firstRow + int(row), field.column);
+}
+
+std::u16string_view RFRowFacts::textAt(size_t row, const Field& field) const {
+    const RFValueView item = itemAt(row, field);
+    return rfIsText(m_table.columns[size_t(field.column)].type) ? ShrTrim(item.text) : item.isNull() ? u"" : u"?";
+}
+
+bool RFRowFacts::isDay(const Field& field) const {
+    return m_days.contains(field.column);
+}
+
+// The select has its name behind a plus.
+bool RFRowFacts::isRightLine(size_t row) const {
+    return std::ranges::any_of(m_right, [&](const auto& known) {
+        const auto& [field, name] = known;
+        return rfIsLineNamed(textAt(row, *field), name);
+    });
+}
+
+RFFileSums::Named RFRowFacts::nameOf(size_t row) const {
+    SumName sum = SumName::none;
+    size_t texts = 0;
+    for (const Field& field : m_fields.texts) {
+        const std::u16string_view text = textAt(row, field);
+        texts += isFilled(m_amounts.filled(row), field); // else the day may be that of the line above
+        sum = std::max(sum, sumNameOf(text));
+    }
+    return sum >= SumName::ends                                                         ? Named::sum
+           : sum != SumName::none || (texts == 0 && 3 * m_nameless <= m_amounts.rows()) ? Named::maybe
+           : texts > 1 || isRecord(row)                                                 ? Named::other
+                                                                                        : Named::alone;
+}
+
+// "Total" alone, whatever its number.
+bool RFRowFacts::isCalledSum(size_t row) const {
+    return std::ranges::any_of(m_fields.texts,
+                               [&](const Field& field) { return sumNameOf(textAt(row, field)) == SumName::whole; });
+}
+
+bool RFRowFacts::hasAmount(size_t row) const {
+    size_t amount = 0;
+    while (amount < m_fields.amounts && !m_amounts.isAmount(row, amount))
+        ++amount;
+    return amount < m_fields.amounts;
+}
+
+bool RFRowFacts::hasBalance(size_t amount) const {
+    for (size_t i = 0; i < m_leftOut.size(); ++i)
+        if (!m_amounts.followBalance(m_fields.numbers.size() + i, amount, amount, {}).isEmpty())
+            return true;
+    return false;
+}
+
+// Whole numbers may be years, codes or pieces. None of them is below 0, no balance follows them, and nobody adds them
+// up.
+bool RFRowFacts::isMoney(size_t number) const {
+    return !m_fields.areWhole || m_amounts.hasLeftOut() || hasSigns(number) || hasBalance(number);
+}
+
+// By the days. Nothing where they are the same.
+std::optional<bool> RFRowFacts::isNewestFirst() const {
+    for (const Field& day : m_fields.texts)
+        if (isDay(day)) {
+            const std::u16string first = itemAt(0, day).asText(), last = itemAt(m_amounts.rows() - 1, day).asText();
+            return first.empty() || last.empty() || first == last ? std::nullopt : std::optional(last < first);
+        }
+    return {};
+}
+
+// The fields that each of these lines has, any of them, and each other row.
+std::array<uint64_t, 3> RFRowFacts::filledBy(const std::set<size_t>& lines) const {
+    std::array<uint64_t, 3> filled = {kAll, 0, kAll};
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (lines.contains(row)) {
+            filled[0] &= m_amounts.filled(row);
+            filled[1] |= m_amounts.filled(row);
+        } else
+            filled[2] &= m_amounts.filled(row);
+    return filled;
+}
+
+// A number that all others have: an article may have no price yet, but it has a name; and a bill has no day of payment.
+const RFRowFacts::Field* RFRowFacts::lackingOf(uint64_t filled, uint64_t ofOthers) const {
+    const auto isIt = [&](const Field& field) { return isFilled(ofOthers, field) && !isFilled(filled, field); };
+    for (const std::vector<Field>* const fields : {&m_fields.numbers, &m_fields.texts})
+        if (const auto field = std::ranges::find_if(*fields, isIt); field != fields->end())
+            return &*field;
+    return nullptr;
+}
+
+// In lists of what was done or paid. Titles, or marks of what is done, come again.
+bool RFRowFacts::isNameWrittenOnce() const {
+    constexpr size_t kShortest = 3;
+    std::set<std::u16string_view> names;
+    size_t blank = 0;
+    for (size_t row = 0; row < m_amounts.rows() && (m_fields.amounts > 0 || !m_days.empty()); ++row)
+        if (const std::u16string_view name = textAt(row, *m_first); name.empty())
+            ++blank;
+        else if (name.size() < kShortest || !names.insert(name).second)
+            return false;
+    return blank > 0 && !textAt(0, *m_first).empty();
+}
+
+// Where records begin with a day, a number or a name, and this line does not.
+bool RFRowFacts::lacksBeginning(size_t row) const {
+    const uint64_t filled = m_amounts.filled(row);
+    if (!m_first || (filled & m_fields.keys) != 0 || m_first->isRight() || m_first->goesOn())
+        return false;
+    return m_ofRecords == kAll ? !isFilled(filled, *m_first) && (m_isWrittenOnce || m_isBegunAbove)
+                               : (m_ofRecords & ~filled) != 0;
+}
+
+// Banks write the parts of a payment below it.
+bool RFRowFacts::lacksDay(size_t row) const {
+    return std::ranges::any_of(m_fields.texts, [&](const Field& field) {
+        return isDay(field) && isFilled(m_ofRecords, field) && !isFilled(m_amounts.filled(row), field);
+    });
+}
+
+// The day, or a customer, stands alone above the records.
+bool RFRowFacts::isBeginningAbove(size_t row) const {
+    return m_first && isAlone(row) && isFilled(m_amounts.filled(row), *m_first) && row + 1 < m_amounts.rows() &&
+           !isFilled(m_amounts.filled(row + 1), *m_first) && lacksBeginning(row + 1);
+}
+
+// "Bakery", with its articles below it, and then another one.
+bool RFRowFacts::hasHeadings() const {
+    size_t headings = 0;
+    for (size_t row = 0; row + 1 < m_amounts.rows(); ++row)
+        if (isAlone(row)) {
+            if (isAlone(row + 1))
+                return false;
+            ++headings;
+        }
+    return headings > 1 && m_amounts.rows() > 2 * headings;
+}
+
+// It has one value, and that is no amount.
+bool RFRowFacts::isAlone(size_t row) const {
+    return std::popcount(m_amounts.filled(row)) == 1 && !hasAmount(row);
+}
+
+// What no arithmetic proves. Records may lack anything but what they begin with.
+bool RFRowFacts::isOdd(size_t row) const {
+    const uint64_t usual = m_ofRecords != kAll ? m_ofRecords : m_amounts.filled(m_amounts.rows() / 2);
+    const bool isLast = row + 1 == m_amounts.rows() && row > 1 && !isRecord(row); // its records may be rounded
+    return (((usual & ~m_amounts.filled(row)) != 0 || isLast) && isCalledSum(row)) ||
+           (lacksBeginning(row) && (isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row)))) || hasMoreSides(row);
+}
+
+// Records fill one of the fields for what came in and went out. A sum may have 0.00 in the other one.
+bool RFRowFacts::hasMoreSides(size_t row) const {
+    const auto sides = size_t(std::popcount(m_amounts.filled(row) & m_fields.sides));
+    return sides > 1 && 2 * m_bySides[std::min(sides, m_bySides.size() - 1)] <= m_amounts.rows();
+}
+
+// "Balance of the day", with a line of its own.
+bool RFRowFacts::isNeverBeside(size_t balance) const {
+    size_t row = 0;
+    while (row < m_amounts.rows() && !(hasAmount(row) && m_amounts.isAmount(row, balance)))
+        ++row;
+    return row == m_amounts.rows();
+}
+
+bool RFRowFacts::LeftOut::areSides() const {
+    return std::ranges::all_of(words, [](const std::u16string& word) { return rfMayGoOut(word).has_value(); });
+}
+
+// A person writes few fields, and neither the seconds of each line nor long codes.
+bool RFRowFacts::isOfProgram() const {
+    return m_hasManyFields || (m_stamps != 0 && m_amounts.rows() > 0);
+}
+
+void RFRowFacts::finish(bool isText) {
+    m_isWrittenByHand = isText && !isOfProgram();
+    if (2 * m_numberedRows <= m_namedRows) // "7up" among names
+        m_ofRecords = kAll;
+    m_isWrittenOnce = m_first && isNameWrittenOnce();
+}

@@ -1,0 +1,140 @@
+// What the rows of a file show together, whatever they mean: collected while they are read, and finished behind the
+// last one. Then it changes no more.
+#pragma once
+
+#include "rf/output/import/named/file_sums.h"
+#include "rf/output/import/named/named_rows.h"
+#include "rf/output/import/named/select_answer.h"
+#include "runtime/value/value.h"
+
+#include <array>
+#include <map>
+#include <optional>
+#include <set>
+
+bool rfNamesSum(std::u16string_view text); // "Total", "Summe:"
+
+class RFRowFacts {
+public:
+    struct Field {
+        static constexpr size_t kUnread = SIZE_MAX; // a document tells its name alone
+        size_t number;
+        int column;          // of the report; 0 when the field is left out
+        std::u16string name; // as the select calls the column, or else the file
+        std::optional<RFSelectAnswer> answer = {};
+        bool isRight() const { return answer && answer->isRight; } // by a plus
+        bool goesOn() const { return answer && answer->goesOn(); }
+        // The select tells what went out: "amount -" only says that lines without an amount are no rows.
+        bool hasSides() const { return answer && (answer->isRight || !answer->parts[0].text.empty()); }
+    };
+    // The amounts come first among the numbers.
+    struct Fields {
+        std::vector<Field> numbers, texts, leftOut;
+        size_t amounts = 0;
+        uint64_t keys = 0;              // a bit for each field; also for the numbers that a line begins with
+        uint64_t sides = 0;             // the fields of an amount that has two, as the select says
+        bool areWhole = false;          // and may be something else
+        int emptyAmount = 0;            // a column of numbers that no field fits
+        bool isEmptyForCertain = false; // it is for amounts, and no other one has any
+    };
+    RFRowFacts(RFRowframe& report, Fields fields);
+
+    void addRow(int row, const RFNamedRows& rows);
+    void addLeftOut(const RFNamedRows& rows, bool isNamed); // a line that is no row stands here
+    void finish(bool isText);
+
+    const RFFileAmounts& amounts() const { return m_amounts; }
+    const RFDecimal& sum(size_t amount) const { return m_sums[amount]; }
+    size_t amountCount() const { return m_fields.amounts; }
+    const Field& amount(size_t number) const { return m_fields.numbers[number]; }
+    bool isMoney(size_t amount) const;
+
+protected:
+    struct LeftOut {
+        std::vector<std::u16string> words;
+        std::vector<uint8_t> byRow; // the number of the word, from 1
+        bool isRead = true;         // until it has too many words
+        bool hasNumbers = false;
+        int64_t read(std::u16string_view text);
+        bool isNumber() const { return isRead && hasNumbers && words.empty(); }
+        bool areSides() const; // IN and OUT, or one of them
+    };
+    using Named = RFFileSums::Named;
+    static constexpr uint64_t kAll = ~uint64_t(0);
+
+    // The file
+    bool isWrittenByHand() const { return m_isWrittenByHand; }
+    // Numbers, and behind them the fields that are left out.
+    const Field& fieldOf(size_t number) const {
+        const size_t count = m_fields.numbers.size();
+        return number < count ? m_fields.numbers[number] : m_fields.leftOut[number - count];
+    }
+    bool isDay(const Field& field) const;
+    std::optional<bool> isNewestFirst() const;
+    bool hasHeadings() const;
+
+    // A row
+    static uint64_t filledOf(const RFNamedRows& rows);
+    static bool isNumbered(std::u16string_view text);
+    static bool isFilled(uint64_t filled, const Field& field) {
+        return (~filled & RFFileAmounts::bitOf(field.number)) == 0;
+    }
+    RFValueView itemAt(size_t row, const Field& field) const;
+    std::u16string_view textAt(size_t row, const Field& field) const;
+    Named nameOf(size_t row) const;
+    bool isCalledSum(size_t row) const;
+    bool isRightLine(size_t row) const;
+    bool isRecord(size_t row) const { return m_records[row]; }
+    bool hasAmount(size_t row) const;
+    bool isAlone(size_t row) const;
+    bool lacksBeginning(size_t row) const;
+    bool lacksDay(size_t row) const;
+    bool isBeginningAbove(size_t row) const;
+    bool isOdd(size_t row) const;
+    std::array<uint64_t, 3> filledBy(const std::set<size_t>& lines) const;
+    const Field* lackingOf(uint64_t filled, uint64_t ofOthers) const; // what the others have; or null
+
+    // A number, or an amount
+    bool hasSigns(size_t number) const {
+        return m_amounts.hasAny(number, [](int64_t amount) { return amount < 0; });
+    }
+    bool hasNone(size_t number) const {
+        return !m_amounts.hasAny(number, [](int64_t amount) { return amount != 0; });
+    }
+    bool hasFractions(size_t number) const {
+        return m_amounts.hasAny(number, [](int64_t amount) { return amount % RFFileAmounts::kOne != 0; });
+    }
+    bool hasBalance(size_t amount) const;
+    bool isNeverBeside(size_t balance) const; // any amount
+
+    RFRowframe& m_report;
+    const RFColumnTable& m_table;
+    Fields m_fields;
+    const Field* m_first = nullptr; // of the texts and days, in the file
+    std::set<int> m_days;           // columns
+    std::vector<LeftOut> m_leftOut;
+    std::map<size_t, std::vector<std::u16string>>
+        m_placesLeftOut;         // of lines with a number there, and no amount; blank where it is alone
+    bool m_hasLeftOut = false;   // sums, or headings
+    bool m_isBegunAbove = false; // by a line that the select leaves out
+    uint64_t m_ofRecords = kAll; // the fields that each record fills
+    RFFileAmounts m_amounts;     // numbers, and behind them the fields that are left out
+    std::u16string m_unit;       // "line"
+    int m_firstRow = -1;
+
+private:
+    bool isOfProgram() const;
+    bool isNameWrittenOnce() const;
+    bool hasMoreSides(size_t row) const;
+
+    std::vector<bool> m_records;                                  // rows that begin with a number
+    size_t m_numberedRows = 0, m_namedRows = 0;                   // that begin with one, or with any text
+    size_t m_nameless = 0;                                        // rows without a text
+    std::vector<std::pair<const Field*, std::u16string>> m_right; // names of lines that the select says to be rows
+    uint64_t m_stamps = kAll; // the fields that have a time with seconds, or a long code, in each row
+    bool m_hasManyFields = false, m_isWrittenByHand = false;
+    std::array<size_t, 4> m_bySides = {}; // rows by how many of an amount's fields they fill
+    bool m_isWrittenOnce = false;         // the name of a person stands above merged cells
+    std::vector<RFDecimal> m_sums = std::vector<RFDecimal>(m_fields.amounts);
+    std::vector<int64_t> m_units; // of the last row
+};
