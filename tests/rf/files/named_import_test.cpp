@@ -1071,8 +1071,7 @@ TEST_F(NamedImport, FilesOfManyWritersComeIn) {
          "item;day;amount\nThis list is made by the office;;\nTea;2026-01-05;5\n",
          "line 2 has 31 characters for item, which takes less"},
         {u"char(9) item, date day, decimal(2) amount", "t.csv", "item;day;amount\nTea;open;open\n",
-         "line 2: \"open\" is not valid for day: dates are written like 12/31/2026 or 2026-12-31 here. If the line is "
-         "no row, let a select leave it out: select item as \"item -Tea\""},
+         "line 2: \"open\" is not valid for day: dates are written like 12/31/2026 or 2026-12-31 here"},
         {u"date day, char(9) item", "t.csv", "day;item\nsoon;Call Ann\n",
          "line 2: \"soon\" is not valid for day: dates are written like 12/31/2026 or 2026-12-31 here. If the line is "
          "no "

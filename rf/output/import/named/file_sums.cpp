@@ -37,7 +37,6 @@ struct Way {
     bool isApart = false;      // it adds up what came in, what went out, or both without their signs
     size_t before = 0;         // another line that is explained
     size_t first = 0, end = 0; // the places of what it adds up, or of its parts
-    bool isLikeRecord = false; // it has all that the others have
 };
 
 struct Link {
@@ -222,7 +221,7 @@ Way Search::compare(const Link& before, size_t beside, bool isKnown) const {
 
 // Whatever else tells the line from a record counts like a digit. Its end is 0 where nothing explains it.
 Way Search::explainBy(size_t place, bool isKnown, size_t link, size_t beside) const {
-    constexpr double kOfManySummands = 1.3, kOfEachSum = 1, kOfNamesake = 2, kOfKnown = 3;
+    constexpr double kOfEachSum = 1, kOfNamesake = 2;
     const Link& before = m_links[link];
     if (m_above[beside].lines < before.above.lines + (beside > 0))
         return {};
@@ -233,9 +232,8 @@ Way Search::explainBy(size_t place, bool isKnown, size_t link, size_t beside) co
     way.before = link;
     way.first = way.kind == Way::Kind::all ? 0 : before.next();
     way.end = place - beside;
-    const double digits = std::exchange(way.evidence, way.evidence - double(beside));
+    const double digits = way.evidence;
     if (isKnown) {
-        way.evidence += kOfKnown;
         return way;
     }
     const size_t line = lineAt(place);
@@ -255,9 +253,7 @@ Way Search::explainBy(size_t place, bool isKnown, size_t link, size_t beside) co
                        : name == Named::alone ? lacking > 0
                                               : -way.isApart;
     way.evidence += lacking + unlike + isEnd + kOfNamesake * isNamesake - kOfEachSum +
-                    (summands > 2 && (name != Named::other || isEnd) ? kOfManySummands : 0) -
-                    (isOne ? digits + (name != Named::sum && (lacking < 2 || place + 1 < m_amounts.rows())) : 0);
-    way.isLikeRecord = lacking == 0 && name == Named::other;
+                    -(isOne ? digits + (name != Named::sum && (lacking < 2 || place + 1 < m_amounts.rows())) : 0);
     return way;
 }
 
@@ -270,7 +266,6 @@ bool Search::areParts(size_t first, const Link& sum) const {
 }
 
 RFFileSums Search::result() const {
-    constexpr double kEnoughAlone = 2;
     const double kEnough = m_isUp ? 3 : 2.5; // totals rarely stand above their records
     const auto best = std::ranges::max_element(m_links, {}, &Link::evidence);
     RFFileSums found{.counted = std::vector<bool>(m_amounts.rows())};
@@ -299,7 +294,7 @@ RFFileSums Search::result() const {
         for (size_t place = way.end; place < link->place; ++place)
             (areParts(way.end, *link) ? found.lines : found.unsure).insert(lineAt(place));
         // By chance, a record may be the sum of those above it. Where it is none, others are called the same.
-        if (link->isKnown || (way.isLikeRecord && way.evidence < kEnoughAlone))
+        if (link->isKnown)
             continue;
         found.lines.insert(lineAt(link->place));
         if (way.kind != Way::Kind::parts && found.first == found.last) {

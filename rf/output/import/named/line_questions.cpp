@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <numeric>
 
 static std::u16string leaveOut(const std::u16string& each, const std::u16string& select) {
     return u". If it is no row, take it out of the file" +
@@ -145,11 +146,8 @@ void RFRowQuestions::askForLines(Asked& asked) const {
                 });
             },
     };
-    std::vector<size_t> columns; // also such as the sums of lines, which are left out
-    for (size_t i = 0; i < m_fields.numbers.size() + m_leftOut.size(); ++i)
-        if (i < m_fields.amounts ||
-            (i >= m_fields.numbers.size() && hasFractions(i) && !m_amounts.isBalance(i, m_fields.amounts)))
-            columns.push_back(i);
+    std::vector<size_t> columns(m_fields.amounts);
+    std::iota(columns.begin(), columns.end(), 0);
     RFFileSums sums = rfFindSums(m_amounts, columns, texts);
     if (sums.lines.size() == 1 && isNamedByOthers(sums.sum))
         return;
@@ -207,16 +205,10 @@ void RFRowQuestions::askForBalances(Asked& asked) const {
     if (m_fields.amounts == 0)
         return;
     const size_t begin = m_fields.numbers.size();
-    const bool hasBoth = m_fields.numbers[0].hasSides(); // then any other number is one
     for (size_t balance = 1; balance < begin + m_leftOut.size(); ++balance) {
         const bool isBalance = m_amounts.isBalance(balance, m_fields.amounts);
-        const size_t last = m_amounts.rows() - 1; // which may say the same once more
-        const bool isRepeated = last > 0 && !hasAmount(last) && m_amounts.isAmount(last, balance) &&
-                                m_amounts.at(last, balance) == m_amounts.at(last - 1, balance);
         const bool isApart = isNeverBeside(balance) && rfNamesBalance(fieldOf(balance).name);
-        if (balance < begin
-                ? !isBalance
-                : !m_leftOut[balance - begin].isNumber() || !(hasBoth || isBalance || isRepeated || isApart))
+        if (balance < begin ? !isBalance : !m_leftOut[balance - begin].isNumber() || !(isBalance || isApart))
             continue;
         std::set<size_t> without, first;
         for (size_t row = 0; row < m_amounts.rows(); ++row) {

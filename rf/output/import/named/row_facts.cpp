@@ -207,7 +207,7 @@ RFFileSums::Named RFRowFacts::nameOf(size_t row) const {
     }
     return sum >= SumName::ends                                                         ? Named::sum
            : sum != SumName::none || (texts == 0 && 3 * m_nameless <= m_amounts.rows()) ? Named::maybe
-           : texts > 1 || isRecord(row)                                                 ? Named::other
+           : texts > 1                                                                  ? Named::other
                                                                                         : Named::alone;
 }
 
