@@ -31,12 +31,12 @@ struct Above {
 
 // How a line is explained by those above it.
 struct Way {
-    enum class Kind { group, all, next, parts }; // "Total"; "Grand total"; "Shipping, Total"; "Cash, Card" below it
+    enum class Kind { group, all, next }; // "Total"; "Grand total"; "Shipping, Total"
     Kind kind = Kind::group;
     double evidence = -1;      // none
     bool isApart = false;      // it adds up what came in, what went out, or both without their signs
     size_t before = 0;         // another line that is explained
-    size_t first = 0, end = 0; // the places of what it adds up, or of its parts
+    size_t first = 0, end = 0; // the places of what it adds up
 };
 
 struct Link {
@@ -51,7 +51,8 @@ struct Link {
 
 class Search {
 public:
-    Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts, bool isUp);
+    Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::NameOf& nameOf,
+           bool isUp);
     RFFileSums result() const;
 
 private:
@@ -61,17 +62,17 @@ private:
     void addHere(Above& above) const;
     void explain(size_t place, bool isKnown);
     Way explainBy(size_t place, bool isKnown, size_t link, size_t beside) const;
-    Way compare(const Link& before, size_t beside, bool isKnown) const;
+    Way compare(const Link& before, size_t beside) const;
     int countLacking(size_t place, size_t first, size_t end) const;
     bool isAtEnd(const Way& way, size_t place) const;
-    bool isSumOfAll(const Way& way, size_t place, double digits) const;
+    bool isSumOfAll(const Way& way, size_t place) const;
     bool areParts(size_t first, const Link& sum) const;
     void judgeFirst(RFFileSums& found, const Link& sum) const;
 
     static constexpr size_t kMostBeside = 2, kMostOpen = 16;
     const RFFileAmounts& m_amounts;
     const std::vector<size_t>& m_columns;
-    const RFFileSums::Texts& m_texts;
+    const RFFileSums::NameOf& m_nameOf;
     const bool m_isUp;
     Amounts m_steps;                            // all amounts of a column are multiples of it
     Amounts m_here;                             // of the line that is looked at
@@ -80,9 +81,9 @@ private:
     std::vector<size_t> m_open = {0}; // which others may follow
 };
 
-Search::Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts,
+Search::Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::NameOf& nameOf,
                bool isUp)
-    : m_amounts(amounts), m_columns(columns), m_texts(texts), m_isUp(isUp), m_steps(columns.size()),
+    : m_amounts(amounts), m_columns(columns), m_nameOf(nameOf), m_isUp(isUp), m_steps(columns.size()),
       m_here(columns.size()) {
     for (size_t row = 0; row < amounts.rows(); ++row)
         for (size_t column = 0; column < columns.size(); ++column)
@@ -177,11 +178,11 @@ bool Search::isAtEnd(const Way& way, size_t place) const {
 
 // The last line adds up all others: what an account has left after all that came in and went out, or a total with a
 // day that its records lack.
-bool Search::isSumOfAll(const Way& way, size_t place, double digits) const {
+bool Search::isSumOfAll(const Way& way, size_t place) const {
     constexpr double kFewestDigits = 3; // with fewer, it may be so by chance
     const Above& above = m_above[place - way.end];
-    if (way.before != 0 || way.kind != Way::Kind::group || way.isApart || above.lines < 2 || digits < kFewestDigits ||
-        !isAtEnd(way, place))
+    if (way.before != 0 || way.kind != Way::Kind::group || way.isApart || above.lines < 2 ||
+        way.evidence < kFewestDigits || !isAtEnd(way, place))
         return false;
     for (size_t column = 0; column < m_columns.size(); ++column)
         if (std::abs(above.sums[column]) != above.sizes[column])
@@ -193,10 +194,9 @@ bool Search::isSumOfAll(const Way& way, size_t place, double digits) const {
 }
 
 // What the amounts are to those since that link: each digit makes chance less likely.
-Way Search::compare(const Link& before, size_t beside, bool isKnown) const {
+Way Search::compare(const Link& before, size_t beside) const {
     constexpr double kMostDigits = 3;
     const size_t summands = m_above[beside].lines - before.above.lines;
-    const bool isFirst = &before == m_links.data();
     Way best;
     for (size_t column = 0; column < m_columns.size(); ++column) {
         const int64_t amount = m_here[column], size = std::abs(amount), own = before.amounts[column],
@@ -205,9 +205,9 @@ Way Search::compare(const Link& before, size_t beside, bool isKnown) const {
         if (amount == 0)
             continue;
         const bool isApart = amount != sum && (size == all || plus(size, size) == plus(all, amount > 0 ? sum : -sum));
-        const std::array isKind = {
-            amount == sum || isApart, (summands > 0 || amount != own) && amount == plus(before.records[column], sum),
-            summands > 0 && amount == plus(own, sum), !isFirst && !isKnown && plus(amount, sum) == own};
+        const std::array isKind = {amount == sum || isApart,
+                                   (summands > 0 || amount != own) && amount == plus(before.records[column], sum),
+                                   summands > 0 && amount == plus(own, sum)};
         if (std::ranges::none_of(isKind, std::identity()))
             continue;
         const double step = double(std::max<int64_t>(m_steps[column], 1)),
@@ -221,39 +221,33 @@ Way Search::compare(const Link& before, size_t beside, bool isKnown) const {
 
 // Whatever else tells the line from a record counts like a digit. Its end is 0 where nothing explains it.
 Way Search::explainBy(size_t place, bool isKnown, size_t link, size_t beside) const {
-    constexpr double kOfEachSum = 1, kOfNamesake = 2;
+    constexpr double kOfEachSum = 1;
     const Link& before = m_links[link];
     if (m_above[beside].lines < before.above.lines + (beside > 0))
         return {};
-    Way way = compare(before, beside, isKnown);
+    Way way = compare(before, beside);
     const size_t summands = m_above[beside].lines - before.above.lines;
     if (way.evidence < 0 || (beside == 1 && summands < 2)) // tax, and the rest
         return {};
     way.before = link;
     way.first = way.kind == Way::Kind::all ? 0 : before.next();
     way.end = place - beside;
-    const double digits = way.evidence;
-    if (isKnown) {
+    if (isKnown)
         return way;
-    }
-    const size_t line = lineAt(place);
-    const Named name = m_texts.nameOf(line);
-    if (name == Named::other && !isSumOfAll(way, place, digits)) // by chance, a record may be the sum of others
+    const Named name = m_nameOf(lineAt(place));
+    if (name == Named::other && !isSumOfAll(way, place)) // by chance, a record may be the sum of others
         return {};
     const int lacking = countLacking(place, way.first, way.end);
-    const bool isEnd = isAtEnd(way, place), isOne = summands == 1 && way.kind == Way::Kind::group,
-               isCopy = way.kind == Way::Kind::parts &&
-                        (name == Named::other || (way.end == way.first && countLacking(place, 0, way.first) == 0));
-    if (isCopy || (way.isApart && lacking == 0))
+    if (way.isApart && lacking == 0)
         return {};
-    const bool isNamesake = !before.isKnown && m_texts.areNamesakes(line, lineAt(before.place), lineAt(way.end - 1),
-                                                                    lineAt(before.place - 1));
+    const bool isOne = summands == 1 && way.kind == Way::Kind::group; // which is its copy, unless more tells it apart
+    const double ofCopy =
+        isOne ? way.evidence + (name != Named::sum && (lacking < 2 || place + 1 < m_amounts.rows())) : 0;
     const int unlike = name == Named::sum     ? 3
                        : name == Named::maybe ? 2
                        : name == Named::alone ? lacking > 0
                                               : -way.isApart;
-    way.evidence += lacking + unlike + isEnd + kOfNamesake * isNamesake - kOfEachSum +
-                    -(isOne ? digits + (name != Named::sum && (lacking < 2 || place + 1 < m_amounts.rows())) : 0);
+    way.evidence += lacking + unlike + isAtEnd(way, place) - kOfEachSum - ofCopy;
     return way;
 }
 
@@ -277,7 +271,7 @@ RFFileSums Search::result() const {
         sums.push_back(link);
     std::ranges::reverse(sums);
     const Way& group = sums[0]->way;
-    const auto nameAt = [this](size_t place) { return m_texts.nameOf(lineAt(place)); };
+    const auto nameAt = [this](size_t place) { return m_nameOf(lineAt(place)); };
     const auto hasAmount = [this](size_t place) {
         return std::ranges::any_of(m_columns, [&](size_t i) { return m_amounts.isAmount(lineAt(place), i); });
     };
@@ -285,9 +279,7 @@ RFFileSums Search::result() const {
         const Way& way = link->way;
         const Link& before = m_links[way.before];
         for (size_t place = before.next(); place < way.end; ++place)
-            if (way.kind == Way::Kind::parts)
-                found.lines.insert(lineAt(place));
-            else if (way.kind == Way::Kind::group || nameAt(place) == Named::other || link->isKnown)
+            if (way.kind == Way::Kind::group || nameAt(place) == Named::other || link->isKnown)
                 found.counted[lineAt(place)] = hasAmount(place);
             else
                 found.unsure.insert(lineAt(place));
@@ -297,7 +289,7 @@ RFFileSums Search::result() const {
         if (link->isKnown)
             continue;
         found.lines.insert(lineAt(link->place));
-        if (way.kind != Way::Kind::parts && found.first == found.last) {
+        if (found.first == found.last) {
             found.sum = lineAt(link->place);
             size_t first = way.first; // below a heading
             while (!hasAmount(first))
@@ -325,9 +317,9 @@ void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
     for (size_t column = 0; column < m_columns.size(); ++column)
         goesBothWays |= std::abs(sum.above.sums[column]) != sum.above.sizes[column];
     const int lacking = countLacking(0, 1, sum.way.end);
-    const bool isSum = m_texts.nameOf(first) == Named::sum,
+    const bool isSum = m_nameOf(first) == Named::sum,
                isBalance = goesBothWays && (m_amounts.filled(first) & ~m_amounts.filled(last)) == 0 &&
-                           (m_texts.nameOf(last) == Named::other || lacking > 0);
+                           (m_nameOf(last) == Named::other || lacking > 0);
     if (!isSum && !isBalance)
         return;
     if (isBalance) // what it does not count is no payment
@@ -338,8 +330,8 @@ void Search::judgeFirst(RFFileSums& found, const Link& sum) const {
 } // namespace
 
 RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& columns,
-                      const RFFileSums::Texts& texts) {
-    const RFFileSums down = Search(amounts, columns, texts, false).result(),
-                     up = Search(amounts, columns, texts, true).result();
+                      const RFFileSums::NameOf& nameOf) {
+    const RFFileSums down = Search(amounts, columns, nameOf, false).result(),
+                     up = Search(amounts, columns, nameOf, true).result();
     return up.evidence > down.evidence ? up : down;
 }

@@ -12,11 +12,7 @@ struct RFFileSums {
     // What its texts say of a line: it calls itself a sum; maybe so; has one text at most, and begins unlike a record;
     // is like one.
     enum class Named { sum, maybe, alone, other };
-    struct Texts {
-        std::function<Named(size_t row)> nameOf;
-        // Two sums are called the same, and the records above them are not.
-        std::function<bool(size_t sum, size_t other, size_t record, size_t ofOther)> areNamesakes;
-    };
+    using NameOf = std::function<Named(size_t row)>;
 
     std::set<size_t> lines = {};         // that are no records
     std::set<size_t> unsure = {};        // that one sum counts, and another does not: shipping, or tax
@@ -25,4 +21,5 @@ struct RFFileSums {
     double evidence = 0;                 // of all together
 };
 
-RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::Texts& texts);
+RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& columns,
+                      const RFFileSums::NameOf& nameOf);

@@ -131,24 +131,14 @@ void RFRowQuestions::addNamesakes(std::set<size_t>& lines, const std::vector<boo
 }
 
 void RFRowQuestions::askForLines(Asked& asked) const {
-    const RFFileSums::Texts texts = {
-        .nameOf =
-            [&](size_t row) { // programs write no sums among their records, but for those that are called so
-                const Named kind = nameOf(row);
-                return isWrittenByHand() || kind <= Named::maybe ? kind : Named::other;
-            },
-        .areNamesakes =
-            [&](size_t sum, size_t other, size_t record, size_t ofOther) {
-                return std::ranges::any_of(m_fields.texts, [&](const Field& field) {
-                    const std::u16string_view name = textAt(sum, field), above = textAt(record, field);
-                    return !isDay(field) && !name.empty() && name == textAt(other, field) && name != above &&
-                           above != textAt(ofOther, field);
-                });
-            },
-    };
+    const auto kindOf =
+        [this](size_t row) { // programs write no sums among their records, but for those that are called so
+            const Named kind = nameOf(row);
+            return isWrittenByHand() || kind <= Named::maybe ? kind : Named::other;
+        };
     std::vector<size_t> columns(m_fields.amounts);
     std::iota(columns.begin(), columns.end(), 0);
-    RFFileSums sums = rfFindSums(m_amounts, columns, texts);
+    RFFileSums sums = rfFindSums(m_amounts, columns, kindOf);
     if (sums.lines.size() == 1 && isNamedByOthers(sums.sum))
         return;
     std::set<size_t> lines = sums.lines;
