@@ -767,18 +767,28 @@ TEST_P(Copies, RowsOfAFileAreTheSameWhoeverOpensIt) {
     }
 }
 
-// Its program was ended. Both count the versions of a row from there.
-TEST_P(Copies, WhoOpensAnOldFileIsNotTakenForWhoWroteIt) {
+// Two people get a copy of one file with unsaved work. Both copies count the versions of a row from there, and both
+// have the name that is not saved yet.
+TEST_P(Copies, WhoOpensAFileOverwritesWhatWasInIt) {
     begin();
     m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"file"));
+    edit('i');
     const std::string written = *rfGetFullState(*m_client);
     for (const std::u16string_view note : {u"first", u"second"}) {
-        m_client->columns->primary.SetItemKeepOriginal(1, 3, RFValueView::ofText(note));
-        EXPECT_EQ(send()->report->Update(), 0) << m_message;
-        EXPECT_EQ(seen(), stored());
         m_client = rfLoadFullState(rfExtensions(), nullptr, written, nullptr).instance;
         m_client->report->SetTransaction(m_transaction.get());
+        for (const int row : {1, 3})
+            m_client->columns->primary.SetItemKeepOriginal(row, 3, RFValueView::ofText(note));
+        const std::shared_ptr<RFInstance> server = send();
+        EXPECT_EQ(server->report->Update(), note == u"first" ? 0 : -1) << m_message;
+        EXPECT_EQ(stored().size(), 4);
+        hear(changesOf(*server));
+        EXPECT_EQ(m_client->columns->primary.item(1, 3, true).text, u"first") << "who types over it has seen it";
     }
+    for (const int row : {1, 3})
+        m_client->columns->primary.SetItemKeepOriginal(row, 3, RFValueView::ofText(u"agreed"));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(seen(), stored());
 }
 
 // The server's copy has users of its own.

@@ -5,6 +5,7 @@
 #include "rf/json/export.h"
 #include "rf/json/import.h"
 #include "rf/storage/report_file.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 
@@ -215,7 +216,11 @@ TEST_P(ForeignChanges, AreRefusedWhereOthersWereQuickerAndSavedOnceTheyAreCorrec
             EXPECT_TRUE(ShrDbCommit(*transaction));
         }
         database.run(u"update notes set note = 'theirs' where id <> 2");
+        const ShrReasonScope saving;
         EXPECT_EQ(save(u"ours"), -1);
+        EXPECT_EQ(ShrToUtf8(saving.reason(u"")),
+                  "Row 1: Somebody else has changed note after it was read here. Row 3: Somebody else has changed "
+                  "note after it was read here. Nothing was saved.");
         EXPECT_EQ(rows.item(0, 2, true).text, u"theirs");
         EXPECT_EQ(rows.item(2, 2, true).text, u"theirs");
         EXPECT_EQ(save(u"agreed"), 0) << isOfHost << (messages.empty() ? "" : messages.back());

@@ -561,17 +561,18 @@ TEST_P(Update, CopiesInOtherPlacesHaveTheSameMoments) {
         setenv("TZ", zone, 1);
         tzset();
     };
-    database.run(u"create table calls (id integer primary key, moment timestamptz, due timestamp); insert into calls "
-                 u"values (1, '2026-07-01 08:00Z', '2026-07-01 10:00'), (2, '2026-10-25 00:30Z', '2026-10-25 02:30')");
+    database.run(u"create table calls (id integer primary key, moment timestamptz, due timestamp)");
     travelTo("Europe/Warsaw");
     const std::u16string table =
         u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=datetime name=moment "
         u"dbname=\"moment\" update=yes) column=(type=datetime name=due dbname=\"due\" update=yes) "
         u"retrieve=\"select id, moment, due from calls order by id\" update=\"calls\" updatewhere=1";
     compile(table);
-    ASSERT_EQ(report().Retrieve(), 2);
-    const std::optional<std::string> state = rfGetFullState(*instance);
     for (const bool isJson : {false, true}) {
+        database.run(u"delete from calls; insert into calls values (1, '2026-07-01 08:00Z', '2026-07-01 10:00'), (2, "
+                     u"'2026-10-25 00:30Z', '2026-10-25 02:30')");
+        ASSERT_EQ(report().Retrieve(), 2);
+        const std::optional<std::string> state = rfGetFullState(*instance);
         travelTo("Europe/Istanbul");
         const auto copy = rfLoadFullState(rfExtensions(), nullptr, *state, nullptr).instance;
         const auto shown = [&](int row, int column) {

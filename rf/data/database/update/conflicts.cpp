@@ -14,16 +14,18 @@ public:
                 m_columns.push_back(column);
     }
 
-    void note(const RFUpdatedRow& row, bool isToBlame) {
+    // False when there is none.
+    bool note(const RFUpdatedRow& row, bool isToBlame) {
         const std::optional<RFRowOrigin>& origin = m_rows.ledger.account(row.row().id).origin;
         if (!origin || row.row().isNew() || !row.row().isUnsaved() || origin->changes != row.row().changes)
-            return;
+            return false;
         std::optional<RFRowVersion> found = read(row);
         if (!found || !(isToBlame || isOtherwise(row, *found)))
-            return;
+            return false;
         if (found->exists() && RFBlobStatements::areNeeded(m_work.report))
             found->blobs = RFBlobStatements(m_work.report, m_work.transaction).ReadBlobs(row.buffer, row.index);
         m_rows.ledger.refuse(origin->label, std::move(*found));
+        return true;
     }
 
 private:
@@ -56,9 +58,12 @@ private:
 
 } // namespace
 
-void rfNoteConflicts(RFUpdateWork& work, const RFUpdateError& error) {
+std::vector<RFUpdatedRow> rfNoteConflicts(RFUpdateWork& work, const RFUpdateError& error) {
     Conflicts conflicts(work);
+    std::vector<RFUpdatedRow> rows;
     for (RFDataBuffer* buffer : work.columns.buffers())
         for (int index = 0; index < buffer->rowCount(); index++)
-            conflicts.note({*buffer, index}, int(buffer->GetKind()) == error.buffer && index + 1 == error.row);
+            if (conflicts.note({*buffer, index}, int(buffer->GetKind()) == error.buffer && index + 1 == error.row))
+                rows.push_back({*buffer, index});
+    return rows;
 }

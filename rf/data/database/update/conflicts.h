@@ -4,4 +4,5 @@
 
 #include "rf/data/database/update/update_work.h"
 
-void rfNoteConflicts(RFUpdateWork& work, const RFUpdateError& error);
+// Gives those rows, to be told with the reason: a value that its sender has not heard of must not count as known.
+std::vector<RFUpdatedRow> rfNoteConflicts(RFUpdateWork& work, const RFUpdateError& error);

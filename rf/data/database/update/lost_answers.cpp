@@ -66,7 +66,7 @@ private:
         const bool wasTakenBefore = row.isNew() && account.isForOthers();
         if (saved.isStored() &&
             (row.isNew() || !saved.isNumberKnown(m_work.columns, [&](int column) { return updated.before(column); })))
-            becomeStored(updated, saved.written(), saved.senderKnows());
+            becomeStored(updated, saved.written(), saved.isNews());
         if (wasTakenBefore && isGone(updated))
             return comeBack(updated), std::nullopt;
         if (isDone(updated, saved)) {
@@ -147,9 +147,8 @@ private:
                     m_rows.setOriginal(row.row(), key, written[size_t(key)]);
         }
         RFEarlierItems earlier = account.earlier;
-        for (int column = 1; column < int(written.size()); column++)
-            if (written[size_t(column)].type() != RFValueType::none && row.row().hasOriginal(column) &&
-                !account.earlier.isNews(column, row.now(column), saved.senderKnows()))
+        for (int column = 1; !saved.isNews() && column < int(written.size()); column++)
+            if (written[size_t(column)].type() != RFValueType::none && row.row().hasOriginal(column))
                 earlier.values.emplace_back(column, written[size_t(column)]);
         learnValues(row, earlier);
     }
@@ -165,7 +164,7 @@ private:
     }
 
     // The sender takes the row for new, but the database has it. It counts as retrieved with the stored values.
-    void becomeStored(const RFUpdatedRow& updated, std::vector<RFValue> stored, RFSenderKnows knows) {
+    void becomeStored(const RFUpdatedRow& updated, std::vector<RFValue> stored, bool isNews) {
         const RFRow& row = updated.row();
         std::vector<RFItemRecord> items(stored.size());
         for (int column = 1; column < int(items.size()); column++) {
@@ -173,7 +172,7 @@ private:
             if (row.hasOriginal(column) || rfIsEmptied(row, column))
                 items[size_t(column)].original = updated.before(column);
         }
-        rfBecomeStored(m_work.columns, items, m_ledger.account(row.id).earlier, stored, knows);
+        rfBecomeStored(m_work.columns, items, m_ledger.account(row.id).earlier, stored, isNews);
         for (int column = 1; column < int(items.size()); column++)
             if (rfTravels(m_rows.columns()[size_t(column)])) {
                 updated.buffer.SetItem(updated.index, column, items[size_t(column)].value);
@@ -228,7 +227,7 @@ private:
         if (answer.saved == Saved::unknown && !isDeletion) // a row that may be somebody else's is not deleted
             return ask(row);
         if (answer.saved == Saved::yes) {
-            becomeStored(row, std::move(answer.stored), RFSenderKnows::none);
+            becomeStored(row, std::move(answer.stored), true);
             if (isDone(row, saved))
                 m_work.alreadyThere.insert(row.row().id);
             else

@@ -88,8 +88,7 @@ bool RFUpdateDbi::Run() {
         const bool goesOn = savesOthers() && refused && !failure->tellsEverything && m_leftOut.size() < kMostLeftOut;
         if (!goesOn || !begin()) {
             m_leftOut.clear();
-            noteConflicts(*failure);
-            tell(*failure, refused ? std::optional(withContested(*refused)) : std::nullopt);
+            tellWithConflicts(*failure, refused);
             return false;
         }
         m_leftOut.emplace_back(*refused, *failure);
@@ -219,19 +218,22 @@ std::optional<RFRefusedRow> RFUpdateDbi::takeBack(RFUpdateError& error) {
 
 // Reads what the database has of rows in conflict, for the copies of the report that have sent them. The update is
 // already rolled back.
-void RFUpdateDbi::noteConflicts(const RFUpdateError& error) {
+std::vector<RFRefusedRow> RFUpdateDbi::noteConflicts(const RFUpdateError& error) {
     RFRowLedger& ledger = m_report.instance.columns->rows().ledger;
     ledger.isSaveRefused = true;
     const bool hasOthersRows = !ledger.accounts().empty();
     if (error.kind != ShrFailureKind::conflict || error.tellsEverything || !hasOthersRows || !begin())
-        return;
-    rfNoteConflicts(m_attempt->work, error);
+        return {};
+    std::vector<RFRefusedRow> conflicts;
+    for (const RFUpdatedRow& row : rfNoteConflicts(m_attempt->work, error))
+        conflicts.push_back({row.buffer.GetKind(), row.row().id});
     m_attempt.reset();
     m_context.isOwn() ? ShrDbRollback(*m_context) : ShrDbRollbackToSavepoint(*m_context);
+    return conflicts;
 }
 
-// Adds the columns that others have changed, for a row that came from another copy.
-RFRefusedRow RFUpdateDbi::withContested(RFRefusedRow refused) const {
+// Names the columns that others have changed, for a row that came from another copy.
+std::u16string RFUpdateDbi::contestedIn(const RFRefusedRow& refused) const {
     RFColumnTable& table = *m_report.instance.columns;
     const RFRowLedger& ledger = table.rows().ledger;
     const std::optional<RFRowOrigin>& origin = ledger.account(refused.id).origin;
@@ -243,9 +245,7 @@ RFRefusedRow RFUpdateDbi::withContested(RFRefusedRow refused) const {
         if (rows.row(index).hasOriginal(column) &&
             !rfIsSameValue(rows.item(index, column, true), refusal->found.values[size_t(column)]))
             items += (items.empty() ? u"" : u", ") + rfColumnTitle(m_report.instance, table.columns[size_t(column)]);
-    if (!items.empty())
-        refused.reason = u"Somebody else has changed " + items + u" after it was read here.";
-    return refused;
+    return items.empty() ? refused.reason : u"Somebody else has changed " + items + u" after it was read here.";
 }
 
 // The user is told of one refused row at a time. When that is corrected or given up, the next update tells of the next
@@ -339,4 +339,18 @@ std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) 
                         .column = rfColumnToMend(*m_report.instance.columns, row, error.text),
                         .kind = error.kind,
                         .quotesServer = error.quotesServer && reason == error.text};
+}
+
+// What others have changed counts as known from then on, so all such rows are told.
+void RFUpdateDbi::tellWithConflicts(const RFUpdateError& error, std::optional<RFRefusedRow> refused) {
+    const std::vector<RFRefusedRow> conflicts = noteConflicts(error);
+    if (refused)
+        refused->reason = contestedIn(*refused);
+    for (RFRefusedRow other : conflicts) {
+        if (!refused || other.id == refused->id)
+            continue;
+        other.reason = reasonFor(error);
+        refused->reason += u' ' + shownRecord(m_report.instance, other) + u": " + contestedIn(other);
+    }
+    tell(error, refused);
 }

@@ -46,9 +46,10 @@ private:
     bool savesOthers() const;
     // Returns the row that caused the error.
     std::optional<RFRefusedRow> takeBack(RFUpdateError& error);
-    void noteConflicts(const RFUpdateError& error);
-    RFRefusedRow withContested(RFRefusedRow refused) const;
+    std::vector<RFRefusedRow> noteConflicts(const RFUpdateError& error);
+    std::u16string contestedIn(const RFRefusedRow& refused) const;
     void tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused);
+    void tellWithConflicts(const RFUpdateError& error, std::optional<RFRefusedRow> refused);
     void tellLeftOut();
     std::optional<RFRefusedRow> refusedRow(const RFUpdateError& error) const; // none when it is not the row's fault
 

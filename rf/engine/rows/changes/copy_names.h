@@ -1,5 +1,7 @@
 // Each copy of a report that sends or takes changes has a name of its own, which nobody else can have. A retrieve
-// begins with new rows, and so with a new name; what was made of a full state goes on with the numbers of its rows.
+// begins with new rows, and so with a new name. Whoever opens a full state or a report file is a new copy, too: it goes
+// on with the numbers of the rows and with what nobody has saved yet, and knows what its former copies had sent until
+// the file was written. What they save later is news, as from anybody else.
 #pragma once
 
 #include <cstdint>

@@ -59,8 +59,8 @@ const RFValue* RFEarlierItems::before(int column, const RFValueView& now) const 
 }
 
 std::optional<RFValue> RFEarlierItems::baseOf(int column, const RFValueView& now, const RFValue& stored,
-                                              RFSenderKnows knows) const {
-    if (!isNews(column, now, knows))
+                                              bool isNews) const {
+    if (!isNews)
         return stored;
     const RFValue* const earlier = before(column, now);
     if (!earlier)
@@ -147,17 +147,14 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
     RFReceipts::Receipt receipt{.versions = {{label.copy, label.version}},
                                 .messages = {{label.copy, origin->message}},
                                 .isDeletion = row.flags.has(RFRowFlag::excluded),
-                                .isAskedFor = isAsItCame,
-                                .isHandedOn = origin->isHandedOn};
+                                .isAskedFor = isAsItCame};
     RFReceipts& receipts = RFReceipts::ofProcess();
     const RFColumnTable& table = *m_store.reports().front();
     const std::u16string place = RFReceipts::placeOf(*m_store.reports().front());
     const auto known = origin->isNew ? receipts.find(place, origin->name, within) : std::nullopt;
     receipt.isNew = !receipt.isDeletion && origin->isNew && !(known && known->isNew);
-    if (receipt.isNew && !row.isNew()) { // it was found in the table, and the sender has not heard who has changed it
+    if (receipt.isNew && !row.isNew()) // it was found in the table, and the sender has not heard who has changed it
         receipt.messages[0] = 0;
-        receipt.isHandedOn = true;
-    }
     receipt.written.resize(m_store.columns().size());
     // The receipt has the sender's own values. What somebody has changed here since is news for the sender, except in
     // the columns by which the row is found.

@@ -44,10 +44,6 @@
 class RFColumnTable;
 class RFRowStore;
 
-// What the sender of a row knows of the values that were saved of it. Whoever goes on from an older file may write over
-// what he has saved since, but only by what he types now.
-enum class RFSenderKnows : uint8_t { all, whatIsTypedOver, none };
-
 // What the database may have of a row by now, since nobody has answered yet: values that were sent before, by column,
 // and of blobs their digests.
 struct RFEarlierItems {
@@ -57,12 +53,9 @@ struct RFEarlierItems {
     bool has(int column, const RFValueView& value) const;
     // What the item held before its user changed it, since others were first told of the row.
     const RFValue* before(int column, const RFValueView& now) const;
-    bool isNews(int column, const RFValueView& now, RFSenderKnows knows) const {
-        return knows == RFSenderKnows::none || (knows == RFSenderKnows::whatIsTypedOver && has(column, now));
-    }
-    // The value on which a change rests when the database has this one. Nothing when there is no change: the sender had
-    // the item like that when others were first told of it, and the stored value is news.
-    std::optional<RFValue> baseOf(int column, const RFValueView& now, const RFValue& stored, RFSenderKnows knows) const;
+    // The value on which a change rests when the database has this one, which may be news for the sender. Nothing when
+    // there is no change: the sender had the item like that when others were first told of it.
+    std::optional<RFValue> baseOf(int column, const RFValueView& now, const RFValue& stored, bool isNews) const;
 };
 
 // A row as it was sent, and which of its items had been set by then since it was last known to be saved.

@@ -49,7 +49,6 @@ bool merge(RFReceipts::Receipt& known, const RFReceipts::Receipt& receipt) {
     known.isNew = receipt.isDeletion ? false : known.isNew || receipt.isNew;
     known.isDeletion = receipt.isDeletion;
     known.isAskedFor = receipt.isAskedFor;
-    known.isHandedOn |= receipt.isHandedOn;
     known.written.resize(receipt.isDeletion ? 0 : std::max(known.written.size(), receipt.written.size()));
     for (size_t column = 0; column < std::min(known.written.size(), receipt.written.size()); column++)
         if (receipt.written[column].type() != RFValueType::none)

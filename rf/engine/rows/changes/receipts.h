@@ -67,7 +67,6 @@ public:
         bool isNew = false;                   // it was inserted
         bool isDeletion = false;
         bool isAskedFor = false;           // the deletion, by who had sent the row
-        bool isHandedOn = false;           // somebody else than its user has sent it
         std::vector<RFValue> written = {}; // by column, as the database has taken it; nothing elsewhere
         uint64_t number = 0;               // counts what this process has saved; the last one counts
 

@@ -53,7 +53,8 @@ public:
         m_ledger.lastSender = m_sender.name;
         m_ledger.hearsRefusals = !m_isUnnamed;
         m_merged.finish();
-        return !m_isAnyRefused;
+        tellRefused();
+        return m_refused.empty();
     }
 
 private:
@@ -186,13 +187,13 @@ private:
         if (isGone && !m_isUnnamed && !saved.mayComeBack(record.isNew(), record.notes.deletions))
             return refuse(record, kDeletedByOthers, ShrFailureKind::conflict);
         origin.isNew |= isGone;
-        if (saved.isOlder())
+        if (saved.isAsSent())
             takeLater(record, saved.written());
         const bool isInserted = saved.isStored() && (record.isNew() || !saved.isNumberKnown(m_table, storedIn(record)));
         if (isInserted) {
             if (place && place.row().isNew() && !m_rows.written.has(place.row().id))
                 m_merged.remove(std::exchange(place, {}));
-            becomeStored(record, saved.written(), saved.senderKnows());
+            becomeStored(record, saved.written(), saved.isNews());
         }
 
         place = placeOf(record, place, origin, saved);
@@ -212,8 +213,7 @@ private:
             m_knownRows.noteClaimed(place.row());
         const bool isKnownLater = isDone && !isMade && m_knownRows.areRetrievedAfter(saved.receiptNumber()) &&
                                   !m_ledger.account(place.row().id).origin; // which may have brought older values
-        write(place, origin, isKnownLater ? RFRowRecord{.flags = record.flags} : record, isNew, isMade,
-              saved.senderKnows());
+        write(place, origin, isKnownLater ? RFRowRecord{.flags = record.flags} : record, isNew, isMade, saved.isNews());
         if (isMade && isGone) // the row is back, and will be inserted as another one
             place.buffer->setOriginals(place.index, {});
         noteDoubts(place, record, isNew && !isGone);
@@ -228,7 +228,7 @@ private:
         if (!place)
             place = record.isNew() ? findInserted(origin, record, saved) : findStored(record);
         if (place && !place.row().isNew() && record.isNew())
-            becomeStored(record, storedValues(place), saved.senderKnows());
+            becomeStored(record, storedValues(place), saved.isNews());
         return place;
     }
 
@@ -283,7 +283,7 @@ private:
         account.savers = mayBeSaved ? rfOtherSaversOf(record.notes, m_sender.savedBy, isUnseen) : RFOtherSavers::none;
     }
 
-    // What was saved since the sender's file was written takes the place of what is in it.
+    // What was saved last, be it for somebody else, takes the place of what was saved before and comes again.
     void takeLater(RFRowRecord& record, const std::vector<RFValue>& written) const {
         for (size_t column = 1; column < std::min(written.size(), record.items.size()); column++)
             if (written[column].type() != RFValueType::none && !m_merged.isNumbered(int(column)))
@@ -299,8 +299,8 @@ private:
     }
 
     // The row is new for its sender, but the database has it.
-    void becomeStored(RFRowRecord& record, const std::vector<RFValue>& stored, RFSenderKnows knows) const {
-        rfBecomeStored(m_table, record.items, record.notes.earlier, stored, knows);
+    void becomeStored(RFRowRecord& record, const std::vector<RFValue>& stored, bool isNews) const {
+        rfBecomeStored(m_table, record.items, record.notes.earlier, stored, isNews);
         record.flags.set(RFRowFlag::isNew, false);
         record.flags.set(RFRowFlag::modified);
     }
@@ -480,11 +480,11 @@ private:
     // The row becomes what the sender has. Only what the sender has set is a change, and it rests on what the sender
     // knew: the database finds out whether somebody else has changed that.
     void write(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record, bool isNew, bool isMade,
-               RFSenderKnows knows) {
+               bool isNews) {
         RFRow& row = place.row();
         const std::optional<RFRowOrigin> before = m_ledger.account(row.id).origin;
         // What differs from the sender's row then was filled in by the database when the row was saved.
-        const bool isAsItWasSaved = knows != RFSenderKnows::none && before && before->label.copy == origin.label.copy &&
+        const bool isAsItWasSaved = !isNews && before && before->label.copy == origin.label.copy &&
                                     before->label.number == origin.label.number && before->way == Way::taken &&
                                     before->changes == row.changes && !row.isUnsaved();
         restore(place);
@@ -567,12 +567,10 @@ private:
             cell.expected.push_back(rfBlobDigest("")); // where the row was inserted without it
     }
 
-    // The reason names the first such row as people know it, and what others have changed there.
+    // The reason names all such rows as people know them, and what others have changed there.
     void refuse(const RFRowRecord& record,
-                const std::u16string& why = u"The changes name a row that this report has not retrieved",
+                std::u16string_view why = u"The changes name a row that this report has not retrieved",
                 std::optional<ShrFailureKind> kind = {}, const RFRowVersion* found = nullptr) {
-        if (std::exchange(m_isAnyRefused, true))
-            return;
         const auto shown = [&](int column) {
             const RFItemRecord& item = record.items[size_t(column)];
             return (record.isNew() ? item.value : item.stored()).view();
@@ -588,7 +586,18 @@ private:
                 items +=
                     (items.empty() ? u" (" : u", ") + rfColumnTitle(m_table.instance, m_table.columns[size_t(column)]);
         }
-        ShrNoteReason(why + (name.empty() ? u"" : u": ") + name + items + (items.empty() ? u"." : u")."), kind);
+        auto refused = std::ranges::find(m_refused, why, &Refused::why);
+        if (refused == m_refused.end())
+            refused = m_refused.insert(refused, {why, kind});
+        if (!name.empty())
+            refused->rows += (refused->rows.empty() ? u": " : u", ") + name + items + (items.empty() ? u"" : u")");
+    }
+    void tellRefused() const {
+        std::u16string reasons;
+        for (const Refused& each : m_refused)
+            reasons.append(reasons.empty() ? u"" : u" ").append(each.why).append(each.rows).append(u".");
+        if (!m_refused.empty())
+            ShrNoteReason(reasons, m_refused.front().kind);
     }
 
     // Takes back rows of the sender that its message no longer names. After a save that failed also those of others:
@@ -638,7 +647,12 @@ private:
     std::unordered_map<size_t, Place> m_byKey;
     std::unordered_set<int32_t> m_heard; // own rows that are saved now
     std::unordered_set<int32_t> m_named; // taken rows that the message still names
-    bool m_isAnyRefused = false;
+    struct Refused {
+        std::u16string_view why;
+        std::optional<ShrFailureKind> kind;
+        std::u16string rows = {};
+    };
+    std::vector<Refused> m_refused; // by reasons
 };
 
 } // namespace

@@ -15,13 +15,10 @@ RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, u
         return version != m_receipt->versions.end() && version->second == name.version;
     };
     // Who opens an older file, and has not changed the row since, has what was sent then.
-    m_isOlder = !origin.isEdited && names.size() > 1 && isSaved(names[1]);
-    m_isAsSent = !isDeleted() && (isSaved(origin.label) || m_isOlder ||
+    const bool isOlder = !origin.isEdited && names.size() > 1 && isSaved(names[1]);
+    m_isAsSent = !isDeleted() && (isSaved(origin.label) || isOlder ||
                                   (m_receipt && !origin.isEdited && std::ranges::any_of(names, isJustThat)));
-    if (!m_receipt || !m_receipt->isNewsFor(copy, origin.senders()))
-        return;
-    const bool isOwn = !m_receipt->isHandedOn && !origin.isHandedOn;
-    m_knows = isOwn && origin.isEdited ? RFSenderKnows::whatIsTypedOver : RFSenderKnows::none;
+    m_isNews = m_receipt && m_receipt->isNewsFor(copy, origin.senders());
 }
 
 bool RFSavedRow::mayComeBack(bool isNew, const std::vector<int32_t>& deletions) const {
@@ -54,14 +51,14 @@ bool rfIsFilledIn(const RFColumnDef& column, const RFItemRecord& item, bool isNe
 }
 
 void rfBecomeStored(const RFColumnTable& table, std::vector<RFItemRecord>& items, const RFEarlierItems& earlier,
-                    const std::vector<RFValue>& stored, RFSenderKnows knows) {
+                    const std::vector<RFValue>& stored, bool isNews) {
     for (int column = 1; column < int(items.size()); column++) {
         const RFColumnDef& definition = table.columns[size_t(column)];
         if (!rfTravels(definition.type))
             continue;
         RFItemRecord& item = items[size_t(column)];
         const RFValue& known = stored[size_t(column)];
-        const std::optional<RFValue> base = earlier.baseOf(column, item.value, known, knows);
+        const std::optional<RFValue> base = earlier.baseOf(column, item.value, known, isNews);
         if (rfIsFilledIn(definition, item, true) || definition.flags.has(RFColumnFlag::identity) || !base)
             item = {known, std::nullopt, std::move(item.blob)};
         else if (item.original || !rfIsSameValue(item.value, known))

@@ -24,8 +24,6 @@ public:
     bool mayComeBack(bool isNew, const std::vector<int32_t>& deletions) const;
     // The database has had the row as its sender has it, or in a later version.
     bool isAsSent() const { return m_isAsSent; }
-    // The same, and somebody else has changed it since.
-    bool isOlder() const { return m_isOlder && m_knows != RFSenderKnows::all; }
     bool isUnheardOf() const { return !m_receipt && !m_key; }
 
     // As RFReceipts::keyIn gives it.
@@ -38,8 +36,8 @@ public:
     const std::vector<RFValue>& written() const;
     // Counts what this process has saved; 0 when others have.
     uint64_t receiptNumber() const { return m_receipt ? m_receipt->number : 0; }
-    // How much of that the sender has heard.
-    RFSenderKnows senderKnows() const { return m_knows; }
+    // Some of that was saved for other copies, and was not in the file that the sender has opened.
+    bool isNews() const { return m_isNews; }
     // Whether the sender knows the number that the database gave the row. One that was deleted and inserted again has
     // another.
     bool isNumberKnown(const RFColumnTable&, const std::function<RFValueView(int column)>& valueOf) const;
@@ -47,8 +45,7 @@ public:
 private:
     std::optional<RFReceipts::Receipt> m_receipt;
     std::optional<int64_t> m_key;
-    RFSenderKnows m_knows = RFSenderKnows::all;
-    bool m_isOlder = false, m_isAsSent = false;
+    bool m_isNews = false, m_isAsSent = false;
 };
 
 // By what its sender tells of a row without a receipt. It is unseen when the sender has not heard that others got it.
@@ -57,6 +54,6 @@ RFOtherSavers rfOtherSaversOf(const RFRowNotes&, uint64_t savedBy, bool isUnseen
 // Makes a stored row of one that is new for its sender, who has not heard that the database has it. The stored values
 // count as the original ones, as far as the sender knows them, and take the place of what was left to the database.
 void rfBecomeStored(const RFColumnTable&, std::vector<RFItemRecord>& items, const RFEarlierItems& earlier,
-                    const std::vector<RFValue>& stored, RFSenderKnows);
+                    const std::vector<RFValue>& stored, bool isNews);
 // Whether the database fills in the item: the sender does not know the value, and has not touched it.
 bool rfIsFilledIn(const RFColumnDef&, const RFItemRecord&, bool isNew);
