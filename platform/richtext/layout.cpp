@@ -55,7 +55,9 @@ void rememberPlaces(std::vector<Line>& lines) {
 void restorePlaces(std::vector<Line>& lines) {
     for (Line& line : lines) {
         line.top = line.topInOnePiece;
-        if (!line.cells.empty())
+        if (line.cells.empty())
+            line.height = line.heightInOnePiece;
+        else
             cvSetRowHeight(line, line.heightInOnePiece);
         std::ranges::for_each(line.cells, restorePlaces);
     }
@@ -76,7 +78,7 @@ double heightOfGroup(std::span<const Line> lines, int pageHeight) {
     return height;
 }
 
-Broken breakLines(std::vector<Line>& lines, double pageEnd, int pageHeight) {
+Broken breakLines(std::vector<Line>& lines, double pageEnd, int pageHeight, double spare) {
     double shift = 0;
     for (Line& line : lines) {
         line.top += shift;
@@ -85,14 +87,16 @@ Broken breakLines(std::vector<Line>& lines, double pageEnd, int pageHeight) {
         if (line.top >= pageEnd)
             pageEnd += (std::floor((line.top - pageEnd) / pageHeight) + 1) * pageHeight;
         const double height = heightOfGroup(std::span(lines).subspan(size_t(&line - lines.data())), pageHeight);
-        const bool isCut = line.top + height > pageEnd && height <= pageHeight;
+        const bool isCut = line.top + height > pageEnd + spare && height <= pageHeight;
         if (isCut || (line.startsPage && &line != lines.data() && line.top > pageEnd - pageHeight))
             shift += pageEnd - std::exchange(line.top, pageEnd);
+        else if (line.cells.empty() && line.top + line.height > pageEnd && line.height <= pageHeight)
+            line.height = pageEnd - line.top; // or it would be seen on the next page, too
         if (line.height <= pageHeight || line.cells.empty())
             continue;
         double growth = 0;
         for (std::vector<Line>& cell : line.cells)
-            growth = std::max(growth, breakLines(cell, pageEnd - line.top, pageHeight).shift);
+            growth = std::max(growth, breakLines(cell, pageEnd - line.top, pageHeight, spare).shift);
         cvSetRowHeight(line, line.height + growth);
         shift += growth;
     }
@@ -234,7 +238,7 @@ void CVRichLayout::breakOverPages(int roomOnFirst, int pageHeight) {
 
 void CVRichLayout::breakInto(int roomOnFirst, int pageHeight) {
     restorePlaces(m_lines);
-    const auto [shift, pageEnd] = breakLines(m_lines, roomOnFirst, pageHeight);
+    const auto [shift, pageEnd] = breakLines(m_lines, roomOnFirst, pageHeight, m_look.spareHeight);
     // The space behind the last paragraph begins no page.
     const double end = m_lines.empty() ? 0 : m_lines.back().top + m_lines.back().height;
     m_height = end <= pageEnd ? std::min(m_heightInOnePiece + shift, pageEnd) : m_heightInOnePiece + shift;

@@ -17,6 +17,8 @@ struct CVRichLook {
     double pixelsPerInch = 96; // with the zoom
     CVRichFormat format = {};  // for what the text leaves open; else 12 points of the usual face
     bool wraps = true;
+    bool isOnPaper = false; // where lines need not begin at whole pixels
+    double spareHeight = 0; // of a page, as margins are rounded; may be negative
     bool showsSpaces = false, showsTabs = false, showsReturns = false, framesPictures = false;
     std::optional<CVColor> fieldGround = {};
     // Of input fields: 0 for one that is as wide as its text. One whose text needs more is so, too.

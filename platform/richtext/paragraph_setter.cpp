@@ -4,6 +4,7 @@
 #include "platform/richtext/directions.h"
 #include "platform/rows_by.h"
 
+#include <QFontMetricsF>
 #include <QTextBoundaryFinder>
 
 #include <cmath>
@@ -13,7 +14,7 @@ namespace {
 using Kind = CVRichPiece::Kind;
 
 constexpr int kOneLine = 240;
-constexpr double kLargestFont = 16000;
+constexpr double kLargestFont = 16000, kMostKerning = 0.01; // the second is a share of a line
 constexpr CVColor kMarkColor = cvRgb(128, 128, 160);
 
 // What is never divided while it fits a line: a word with the blanks behind it, a tab, a line feed, a picture, or a
@@ -208,6 +209,13 @@ private:
                        .exactSize = size == std::round(size) ? 0 : size});
     }
 
+    CVGlyphs::Height heightOf(const CVFont& font) const {
+        const CVTextMetrics& metrics = font.metrics();
+        return m_look.isOnPaper
+                   ? CVGlyphs::of(font).exactHeight()
+                   : CVGlyphs::Height{double(metrics.ascent), double(metrics.descent), double(metrics.externalLeading)};
+    }
+
     CVRichLook::FieldRoom roomOf(const CVRichRun& run) const {
         return !run.field.empty() && m_look.roomOf ? m_look.roomOf(run.field) : CVRichLook::FieldRoom();
     }
@@ -330,11 +338,30 @@ private:
                 setTab(i, x);
             if (atom.mayBeginLine)
                 lastBreak = i;
-            if (m_look.wraps && x + atom.width - atom.blanks > m_right + 0.5)
+            if (m_look.wraps &&
+                isTooLong(std::span(m_atoms).subspan(first, i + 1 - first), x + atom.width - atom.blanks))
                 return lastBreak > first || !mustStand ? lastBreak : breakInside(i, i == first);
             x += atom.width;
         }
         return m_atoms.size();
+    }
+
+    // Word processors move pairs of letters such as "We" closer together. We draw them as wide as they are, but a line
+    // holds as many words as there.
+    bool isTooLong(std::span<const Atom> atoms, double end) const {
+        const double excess = end - m_right - 0.5;
+        if (excess <= 0 || excess > kMostKerning * (m_right - atoms.front().x))
+            return excess > 0;
+        double saved = 0;
+        for (const Atom& atom : atoms) {
+            QFont font = CVGlyphs::of(atom.font).font();
+            const QString text = QStringView(atom.text).toString();
+            const double kerned = QFontMetricsF(font).horizontalAdvance(text);
+            font.setKerning(false);
+            const double plain = QFontMetricsF(font).horizontalAdvance(text);
+            saved += plain > 0 ? atom.width * (1 - kerned / plain) : 0;
+        }
+        return excess > saved;
     }
 
     // Breaks a word that is wider than the whole line.
@@ -396,7 +423,8 @@ private:
         if (atoms.empty())
             return 0;
         Atom& last = atoms.back();
-        const double free = std::max(0., m_right - (last.x + last.width - last.blanks));
+        const double rest = m_right - (last.x + last.width - last.blanks);
+        const double free = rest < -kMostKerning * (m_right - atoms.front().x) ? 0 : rest; // see isTooLong
         if (!isLast && last.kind == Atom::Kind::word) {
             last.text = last.text.substr(0, last.text.find_last_not_of(u' ') + 1);
             last.width -= std::exchange(last.blanks, 0);
@@ -423,10 +451,16 @@ private:
         return gap;
     }
 
+    // Word processors measure lines in these, which makes half a line on a page.
+    double wholeTwips(double height, double rounding) const {
+        const double twip = pixels(1);
+        return m_look.isOnPaper ? std::floor(height / twip + rounding) * twip : height;
+    }
+
     double spaced(double natural) const {
         const int spacing = m_format.lineSpacing;
         if (m_format.isSpacingMultiple && spacing > 0)
-            return natural * spacing / kOneLine;
+            return wholeTwips(natural * spacing / kOneLine, 0.01);
         return spacing < 0 ? pixels(-spacing) : std::max(natural, pixels(spacing));
     }
 
@@ -437,16 +471,16 @@ private:
         const bool isLast = parts.back().end == m_atoms.size();
         const Atom end{Atom::Kind::lineFeed, nullptr,
                        atoms.empty() ? fontOf(m_paragraph.endFormat) : atoms.back().font};
-        double above = end.font.metrics().ascent, below = 0;
+        double above = heightOf(end.font).ascent, below = 0;
         for (const Atom& atom : atoms.empty() ? std::span(&end, 1) : std::span<const Atom>(atoms)) {
-            const CVTextMetrics& metrics = atom.font.metrics();
+            const CVGlyphs::Height metrics = heightOf(atom.font);
             above = std::max(above, atom.kind == Atom::Kind::picture ? pixels(atom.run->picture->size.height)
                                                                      : metrics.ascent);
-            below = std::max<double>(below, metrics.descent + metrics.externalLeading);
+            below = std::max(below, metrics.descent + metrics.leading);
         }
         CVRichLayout::Line& line = m_lines.emplace_back();
         line.top = top;
-        line.height = std::max(1., spaced(above + below));
+        line.height = std::max(1., spaced(wholeTwips(above + below, 0.75)));
         const double baseline = std::min(above, line.height - below);
         for (const Part& part : parts) {
             const std::span<Atom> own = std::span(m_atoms).subspan(part.first, part.end - part.first);

@@ -308,13 +308,34 @@ private:
                 const bool isLast = &cell == &rows[row].cells.back();
                 const int end =
                     isLast ? int(edges.size()) : int(std::distance(edges.begin(), edges.upper_bound(cell.right)));
-                table->mergeCells(int(row), column, 1, std::max(end - column, 1));
-                fillCell(table->cellAt(int(row), column), look, cell);
+                const int width = std::max(end - column, 1);
+                const QTextTableCell above = row > 0 ? table->cellAt(int(row) - 1, column) : QTextTableCell();
+                if (above.isValid() && goesOnWith(rows[row], cell) && above.column() == column &&
+                    above.columnSpan() == width) {
+                    CVTableCell& kept = look->cells[size_t(&cell - rows[row].cells.data())];
+                    kept.paragraphs = cell.paragraphs;
+                    kept.firstParagraph = m_paragraphs;
+                    m_paragraphs += int(cell.paragraphs.size());
+                    table->mergeCells(above.row(), column, int(row) - above.row() + 1, width);
+                } else {
+                    table->mergeCells(int(row), column, 1, width);
+                    fillCell(table->cellAt(int(row), column), look, cell);
+                }
                 column = std::max(end, column + 1);
             }
         }
         m_cursor.movePosition(QTextCursor::End);
         m_isInEmptyBlock = true;
+    }
+
+    // Nobody can type into a part of a merged cell that word processors hide. A row needs a cell of its own.
+    static bool goesOnWith(const CVRichBlock& row, const CVTableCell& cell) {
+        const auto isMerged = [](const CVTableCell& one) {
+            return one.merged == CVTableCell::Merged::withAbove &&
+                   std::ranges::all_of(one.paragraphs,
+                                       [](const CVParagraph& paragraph) { return paragraph.runs.empty(); });
+        };
+        return isMerged(cell) && !std::ranges::all_of(row.cells, isMerged);
     }
 
     void fillCell(QTextTableCell target, const RowPointer& row, const CVTableCell& cell) {
@@ -426,13 +447,18 @@ private:
 
     void addRows(CVRichText& text, const QTextTable& table) {
         for (int row = 0; row < table.rows(); ++row) {
-            const auto look = table.cellAt(row, 0).format().property(kRow).value<RowPointer>();
+            int own = 0; // a cell that does not go on from above
+            while (own + 1 < table.columns() && table.cellAt(row, own).row() != row)
+                ++own;
+            const auto look = table.cellAt(row, own).format().property(kRow).value<RowPointer>();
             if (!look)
                 continue;
             CVRichBlock& block = text.blocks.emplace_back(*look);
             QTextTableCell source = table.cellAt(row, 0);
             for (CVTableCell& cell : block.cells) {
-                for (QTextFrame::iterator at = source.begin(); !at.atEnd(); ++at)
+                for (size_t i = 0; i < cell.paragraphs.size(); ++i)
+                    m_sources.push_back(cell.firstParagraph + int(i));
+                for (QTextFrame::iterator at = source.begin(); source.row() == row && !at.atEnd(); ++at)
                     if (at.currentBlock().isValid())
                         cell.paragraphs.push_back(paragraphOf(at.currentBlock()));
                 source = table.cellAt(row, source.column() + source.columnSpan());

@@ -161,6 +161,7 @@ struct CVTableCell {
     CVBorderSides borders = {};
     std::optional<CVColor> borderColor = {}, ground = {};
     std::vector<CVParagraph> paragraphs;
+    int firstParagraph = 0; // of a merged cell in a text that is edited: where these stood in it
     // Around its texts; without any the sides have the row's.
     std::optional<int> paddingTop = {}, paddingLeft = {}, paddingBottom = {}, paddingRight = {};
 };

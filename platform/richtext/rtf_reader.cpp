@@ -556,6 +556,33 @@ std::optional<int> CVRtfReader::Shape::value(std::u16string_view name) const {
     return isNumber ? std::optional(value) : std::nullopt;
 }
 
+int CVRtfReader::Shape::twips(std::u16string_view name, int usual) const {
+    constexpr int kUnits = 635; // to the twip
+    return std::clamp(value(name).value_or(usual * kUnits) / kUnits, 0, kTwipsPerInch);
+}
+
+// What word processors call a text box has lines around it unless it says otherwise.
+CVTableCell CVRtfReader::cellOfBox() const {
+    constexpr int kTextBox = 202, kUsualBeside = 144, kUsualAbove = 72;
+    if (m_shape.value(u"shapeType") != kTextBox)
+        return {};
+    const auto color = [&](std::u16string_view name) {
+        const std::optional<int> value = m_shape.value(name);
+        return value ? std::optional(CVColor(*value & 0xFFFFFF)) : std::nullopt;
+    };
+    CVTableCell cell{.place = CVCellPlace(std::clamp(m_shape.value(u"anchorText").value_or(0), 0, 2)),
+                     .borderColor = color(u"lineColor"),
+                     .paddingTop = m_shape.twips(u"dyTextTop", kUsualAbove),
+                     .paddingLeft = m_shape.twips(u"dxTextLeft", kUsualBeside),
+                     .paddingBottom = m_shape.twips(u"dyTextBottom", kUsualAbove),
+                     .paddingRight = m_shape.twips(u"dxTextRight", kUsualBeside)};
+    if (m_shape.value(u"fLine") != 0)
+        cell.borders = kAllBorderSides;
+    if (m_shape.value(u"fFilled") != 0)
+        cell.ground = color(u"fillColor");
+    return cell;
+}
+
 void CVRtfReader::endShape() {
     if (!isInText() || !isShown() || m_aside || m_shape.hasPicture || m_shape.hasText)
         return;
@@ -581,10 +608,6 @@ CVHangingPlace CVRtfReader::placeOfShape() const {
     const auto sideIn = [&](std::u16string_view name) {
         return Side(std::clamp(m_shape.value(name).value_or(0), 0, 3));
     };
-    const auto gap = [&](std::u16string_view name, int usual) {
-        constexpr int kUnits = 635; // to the twip
-        return std::clamp(m_shape.value(name).value_or(usual * kUnits) / kUnits, 0, kTwipsPerInch);
-    };
     constexpr CVWrap kSides[] = {CVWrap::both, CVWrap::left, CVWrap::right, CVWrap::widest};
     const bool isThrough = m_shape.wrap == 3 || m_shape.wrap == 5;
     constexpr int kUsualGap = 180;
@@ -597,8 +620,8 @@ CVHangingPlace CVRtfReader::placeOfShape() const {
                     : m_shape.wrap == 1 ? CVWrap::below
                                         : kSides[std::clamp(m_shape.side, 0, 3)],
             .isBehindText = m_shape.isBehindText || m_shape.value(u"fBehindDocument") == 1,
-            .gap = {gap(u"dxWrapDistLeft", kUsualGap), gap(u"dyWrapDistTop", 0), gap(u"dxWrapDistRight", kUsualGap),
-                    gap(u"dyWrapDistBottom", 0)}};
+            .gap = {m_shape.twips(u"dxWrapDistLeft", kUsualGap), m_shape.twips(u"dyWrapDistTop", 0),
+                    m_shape.twips(u"dxWrapDistRight", kUsualGap), m_shape.twips(u"dyWrapDistBottom", 0)}};
 }
 
 // From the paragraph that it hangs on. Where that stands on the sheet is known of the first one alone, and not of
@@ -819,7 +842,8 @@ void CVRtfReader::beginAside(Aside::Kind kind, size_t begin) {
                     std::exchange(m_row, {}),
                     m_place,
                     frame,
-                    placeOfShape()};
+                    placeOfShape(),
+                    cellOfBox()};
     m_now.isInTable = false;
     if (kind == Aside::Kind::box) // its text begins anew, also where nobody says so
         m_now.paragraph = {};
@@ -840,8 +864,10 @@ void CVRtfReader::endAside() {
         return keepGroup(aside.begin, labelOf({content}), pictureIn(content));
     const bool hasTables = std::ranges::any_of(content, [](const CVRichBlock& block) { return !block.cells.empty(); });
     if (aside.kind == Aside::Kind::box && aside.frame && !hasTables && !content.empty()) {
-        m_text.blocks.push_back({.cells = {{aside.frame->right}},
+        aside.cellLook.right = aside.frame->right;
+        m_text.blocks.push_back({.cells = {std::move(aside.cellLook)},
                                  .left = aside.frame->left,
+                                 .height = aside.frame->height(),
                                  .frame = aside.frame,
                                  .frameLook = aside.look});
         for (CVRichBlock& block : content)

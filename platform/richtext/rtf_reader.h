@@ -110,6 +110,7 @@ private:
         Place place;
         std::optional<CVRect> frame = {}; // of a box whose place is known
         CVHangingPlace look = {};
+        CVTableCell cellLook = {};
     };
     using Action = void (*)(CVRtfReader&, int number);
 
@@ -243,8 +244,10 @@ private:
         bool isBehindText = false, hasPicture = false, hasText = false;
         std::u16string said = {}; // as ";name=value"
         std::optional<int> value(std::u16string_view name) const;
+        int twips(std::u16string_view name, int usual) const;
     } m_shape;
     CVHangingPlace placeOfShape() const;
+    CVTableCell cellOfBox() const;
     void endShape();
     std::optional<CVPoint> placeOfFrame() const;
     std::optional<CVRect> frameOfShape() const;

@@ -166,6 +166,11 @@ CVTextMetrics CVGlyphs::metrics() const {
     return metrics;
 }
 
+CVGlyphs::Height CVGlyphs::exactHeight() const {
+    const double scale = m_scale.height() * m_raw.pixelSize() / m_large.pixelSize();
+    return {m_large.ascent() * scale, m_large.descent() * scale, m_large.leading() * scale};
+}
+
 const CVGlyphs::Page& CVGlyphs::readPage(int number) {
     const double scale = m_scale.width() * m_raw.pixelSize() / m_large.pixelSize();
     Page& page = *(m_pages[std::size_t(number)] = std::make_unique<Page>());

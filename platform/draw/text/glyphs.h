@@ -64,6 +64,11 @@ public:
     bool isStandIn() const { return m_isStandIn; }    // no font can be had
     const QRawFont& ownFont() const { return m_raw; } // others stand in for what it lacks
     CVTextMetrics metrics() const;
+    // In fractions of a pixel, which many lines add up to some.
+    struct Height {
+        double ascent, descent, leading;
+    };
+    Height exactHeight() const;
     const QFont& font() const { return m_font; }
 
 private:

@@ -8,6 +8,7 @@
 #include "tests/rf/hosted/hosted.h"
 
 #include <QFontInfo>
+#include <QTextTable>
 
 namespace {
 
@@ -200,6 +201,37 @@ TEST(Rtf, LinesOfDashesAreLines) {
     document.find(QStringLiteral("here")).insertText(QStringLiteral("there"));
     EXPECT_THAT(cvWriteRtf(cvTextOfDocument(document, 96)),
                 testing::AllOf(HasSubstr("\\brdrdashsm"), HasSubstr("\\uldash")));
+}
+
+TEST(Rtf, CellsThatAreMergedDownwardsAreOneToWhoeverWritesInThem) {
+    const std::string lower = R"(\trowd\clvmrg\cellx900\cellx1800\pard\plain\intbl\qr \cell)";
+    const std::string rtf = R"({\rtf1\trowd\clvmgf\cellx900\cellx1800\pard\plain\intbl both\cell one\cell\row)" +
+                            lower + R"(\pard\plain\intbl two\cell\row\pard\plain last\par})";
+    QTextDocument document;
+    cvFillDocument(document, cvReadRtf(ShrFromUtf8(rtf), CVRtfPart::body, CVRtfUse::edit), 96);
+    QTextCursor at = document.find(QStringLiteral("both"));
+    const QTextTable* table = at.currentTable();
+    ASSERT_NE(table, nullptr);
+    EXPECT_EQ(table->cellAt(1, 0).row(), 0);
+    at.insertText(QStringLiteral("all"));
+    const std::string written = cvWriteRtf(cvTextOfDocument(document, 96));
+    EXPECT_THAT(written, HasSubstr(lower));
+    EXPECT_EQ(plain(written), "all\tone\r\n\ttwo\r\nlast");
+}
+
+// What is only drawn, and not edited, goes back with a corrected paragraph.
+TEST(Rtf, LooksStayWhereAWordIsCorrected) {
+    const std::string paragraph = R"(\pard\plain\cbpat2\box\brdrs\brsp170\scaps\expnd3\expndtw17 )";
+    const std::string others = R"(\sect\sectd\cols2\colsx566\sbknone)";
+    const std::string rtf =
+        R"({\rtf1\deftab709{\colortbl;\red1;\blue1;}\pard\plain first\par)" + others + paragraph + "Anne Reed\\par}";
+    QTextDocument document;
+    cvFillDocument(document, cvReadRtf(ShrFromUtf8(rtf), CVRtfPart::body, CVRtfUse::edit), 96);
+    document.find(QStringLiteral("Anne")).insertText(QStringLiteral("Ann"));
+    const std::string written = cvWriteRtf(cvTextOfDocument(document, 96));
+    EXPECT_THAT(written, HasSubstr(others));
+    for (const char* word : {"\\cbpat2", "\\box\\brdrs\\brsp170", "\\scaps", "\\expndtw17", "Ann Reed"})
+        EXPECT_THAT(written, HasSubstr(word));
 }
 
 TEST(Rtf, SignsStayWhileTheTextAroundThemIsEdited) {

@@ -252,13 +252,13 @@ CVRichLook::FieldRoom roomOf(RFInstance& instance, std::u16string_view name, int
             CVAlignment(side == RFAlignment::right || side == RFAlignment::center ? side : RFAlignment::left)};
 }
 
-// The margins of a letter are whole units of the report. Lines are as long as in the document all the same, or else
-// they would break elsewhere.
-int32_t exactWidth(RFInstance& instance, int32_t width, double pixelsPerInch) {
-    const CVPageSetup& page = textOf(instance, *instance.report->detail).page;
-    const int twips = page.width.value_or(0) - page.left.value_or(0) - page.right.value_or(0);
+// The margins of a letter are whole units of the report. Lines and pages are as long as in the document all the same,
+// or else they would break elsewhere.
+double exactLength(std::optional<int> sheet, std::optional<int> margin, std::optional<int> otherMargin, int32_t length,
+                   double pixelsPerInch) {
+    const int twips = sheet.value_or(0) - margin.value_or(kTwipsPerInch) - otherMargin.value_or(kTwipsPerInch);
     const double exact = twips * pixelsPerInch / kTwipsPerInch;
-    return std::abs(exact - width) < pixelsPerInch / 32 ? int32_t(std::lround(exact)) : width;
+    return std::abs(exact - length) < pixelsPerInch / 32 ? exact : length;
 }
 
 // Control characters, frames and input fields are marked in windows only, not on paper.
@@ -271,7 +271,9 @@ CVRichLook lookOf(RFInstance& instance, int row) {
     if (look.width < 1)
         look.width = rfUsualLetterWidth(instance) - 2 * kLetterRim;
     if (instance.units.isOnPaper()) {
-        look.width = exactWidth(instance, look.width, look.pixelsPerInch);
+        const CVPageSetup& page = textOf(instance, *instance.report->detail).page;
+        look.width = int(std::lround(exactLength(page.width, page.left, page.right, look.width, look.pixelsPerInch)));
+        look.isOnPaper = true;
         return look;
     }
     look.wraps = settings.wrapsWords || view.isWhole;
@@ -400,6 +402,8 @@ RFLetter onPages(RFInstance& instance, int row) {
         append(look.onFirstPage, below(footers.onFirstPage ? *footers.onFirstPage : footers.text));
     }
     look.topOnSheet = instance.view.marginTop + headerHeight;
+    const CVPageSetup& page = textOf(instance, *report.detail).page;
+    look.spareHeight = exactLength(page.height, page.top, page.bottom, pageHeight, look.pixelsPerInch) - pageHeight;
     CVRichText text = textOf(instance, *report.detail);
     fillFor(instance, text, row);
     letter.text = std::make_unique<CVRichLayout>(std::move(text), look);
