@@ -273,7 +273,7 @@ TEST(PostedHistory, IsJudgedByTheRowsAsTheyAreNow) {
     } cases[] = {
         {"(ModifyRow 0 ((1 0 '1')) ((2 0 '900')))", true, kThen, "1,900,0,7|2,20,0,0|3,30,0,0"},
         {"(ModifyRow 0 ((1 0 '1')) ((2 0 '900')))", true, "1, 10, 1, 0, 2, 20, 0, 0", "1,10,1,0|2,20,0,0",
-         "\"1 10\" does not take what you typed there. What you typed there is not saved: Price 900."},
+         "\"1 10\" cannot be changed there any more. What you typed there is not saved: Price 900."},
         {"(ModifyRow 1 ((1 0 '2')) ((2 0 '900')))", true, "1, 10, 1, 0, 2, 20, 0, 0", "1,10,1,7|2,900,0,0"},
         {"(ModifyRow 0 ((1 0 '1')) ((2 0 '900')))", false, "1, 10, 2, 0, 2, 20, 0, 0", "2,20,0,0",
          "\"1\" has gone since the page was made. What you typed there is not saved: Price 900."},
@@ -417,7 +417,7 @@ TEST(PostedActions, LetNoRefusedChangeStandInTheWayOfOthers) {
          "Amy."},
         {"(ModifyRow 0 ((1 0 '1')) ((3 0 '11')))(ModifyRow 1 ((1 0 '2')) ((3 0 '22')))",
          "update people set rank = 2 where id = 1", -5, "1Ann10 2Bob22 3Cy30",
-         "\"1 Ann\" does not take what you typed there. What you typed there is not saved: Pay 11."},
+         "\"1 Ann\" cannot be changed there any more. What you typed there is not saved: Pay 11."},
         {"(DeleteRow ((1 0 '3')))(ModifyRow 1 ((1 0 '2')) ((3 0 '22')))(InsertRow 0 ((2 0 'Eve')(3 0 '5')))",
          "insert into bosses values (3)", -1, "1Ann10 2Bob22 3Cy30 4Eve5",
          "\"3 Cy\" cannot be deleted: Other records belong to it, so it cannot be deleted."},

@@ -34,6 +34,7 @@ namespace {
 constexpr int kNone = -1, kRowIsGone = -1, kRefused = RFPostedRows::kBadKeys;
 constexpr int kNoSuchRow = -2;             // where -1 means the current one
 constexpr int kOthersChange = -3;          // told as if the row was gone
+constexpr int kLocked = -4;                // told as refused
 constexpr size_t kMostToldRefusals = 1000; // in the next page
 constexpr int kMostRefusals = 100;         // more than people type; each costs a search through the buttons
 
@@ -99,7 +100,10 @@ public:
     }
 
     // The result of the first change that was refused, or 0. All other changes are done.
-    int result() const { return m_refusals.empty() ? 0 : m_refusals.front().result; }
+    int result() const {
+        const int first = m_refusals.empty() ? 0 : m_refusals.front().result;
+        return first == kLocked ? kRefused : first;
+    }
 
     // For people: the next page shows the rows without what they typed there.
     std::u16string reason() {
@@ -148,7 +152,7 @@ private:
     }
 
     void note(const RFActionChange& change, int result, const std::u16string& why = {}) {
-        m_refusedCount += result == kRefused;
+        m_refusedCount += result == kRefused || result == kLocked;
         if (result != 0 && m_refusals.size() < kMostToldRefusals)
             m_refusals.push_back({change, result, why});
     }
@@ -170,10 +174,11 @@ private:
         const std::u16string typed = typedWords(change);
         if (result == kRefused && isDelete && !change.keys.empty())
             return nameOf(change) + u" cannot be deleted any more.";
-        if (result == kRefused && typed.empty())
+        if ((result == kRefused || result == kLocked) && typed.empty())
             return {};
         return rfJoined(isDelete && change.row < 0 ? std::u16string(u"A row that you deleted") : nameOf(change),
                         result == kRefused        ? u" does not take what you typed there."
+                        : result == kLocked       ? u" cannot be changed there any more."
                         : result == kOthersChange ? u" has been changed by somebody else since the page was made."
                                                   : u" has gone since the page was made.",
                         isDelete && result == kOthersChange ? u" It is still there." : u"",
@@ -281,7 +286,7 @@ private:
         const int row = m_rows.FindRow(change);
         const bool isOfHost =
             m_isSealed && (!m_offer.mayLetDelete() || (row >= 0 && isAsJudged(table().primary.row(row))));
-        const bool isHidden = m_isSealed && row < 0 && m_rows.FindRow(change, RFBufferKind::filtered) >= 0;
+        const bool isHidden = row < 0 && m_rows.FindRow(change, RFBufferKind::filtered) >= 0;
         if (isHidden || (!isOfHost && !m_offer.hasButton(RFWebKeyword::deleteRow, row)))
             return kRefused;
         if (row >= 0 && !m_seen.isAsSeen(table().primary.row(row), change))
@@ -435,8 +440,11 @@ private:
         for (const Item& item : refused.values.empty() ? ofHost : std::vector<Item>())
             if (const auto value = rfPostedValue(table(), item); !value || !store(item.column, *value, buffer, row))
                 refused.values.push_back(item);
+        const bool isLocked = !waiting.empty() && std::ranges::none_of(waiting, [&](const Item& item) {
+            return m_offer.hasField(item.column, row);
+        });
         if (!refused.values.empty())
-            note(refused, kRefused, why);
+            note(refused, isLocked ? kLocked : kRefused, why);
         return 0;
     }
 
