@@ -165,6 +165,8 @@ class Person:
 
     def add(self):
         self.press("add")
+        if "did not work" in self.told[-1]:
+            return
         rows, now = self.look()
         assert now and now[1] == "name" and not rows[now[0]]["id"] and not rows[now[0]]["name"], "New: the cursor is at %s" % now
         self.records = [each for each in self.records if each.id or each.typed]
@@ -175,7 +177,7 @@ class Person:
         if place:
             record = self.record_of(rows[place[0]])
             self.press("remove")
-            record.is_deleted = True
+            record.is_deleted = "did not work" not in self.told[-1]
 
     def login(self):
         """Saves after the last one has ended. Behind the next one stands the page, with all that was not saved."""

@@ -113,11 +113,19 @@ void RFHTMLRenderer::writeChoice(RFControlTag tag, const RFWebStyle& item, const
     m_out << (isLabelled ? u"</LABEL>\r\n" : u"\r\n");
 }
 
+static bool isNull(const RFColumnGob& column, int row) {
+    const RFDataBuffer& rows = column.band->instance.columns->primary;
+    return rows.isRow(row) && rows.item(row, column.column).isNull();
+}
+
 void RFHTMLRenderer::WriteCheckBoxColumn(const RFColumnGob& column, RFWebItem& item) {
     const RFCheckBoxSettings& box = *column.editAs<RFCheckBoxSettings>();
     RFControlTag tag = choiceTag(column, item, false, !box.text.empty());
     tag.isChecked = rfItemHolds(m_instance, column, item.row, box.on);
     tag.value = args.isLive ? item.text : box.on; // a plain form sends it when the box is ticked
+    const std::u16string spoken = rfJoined(tag.spoken, u" ARIA-CHECKED=mixed ");
+    if (!args.isLive && args.isSpoken && !tag.isChecked && isNull(column, item.row)) // nobody has said no
+        tag.spoken = spoken;
     tag.id = cellId(column, item.row);
     item.style.overflow = RFWebOverflow::hidden;
     LayeredForm form(*this, item.style, true);

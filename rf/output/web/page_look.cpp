@@ -36,7 +36,8 @@ void rfWriteBoxesToRead(RFMarkup& out, std::u16string_view boxes) {
         << boxes << u"[type=radio]:checked{background-image:radial-gradient(circle,#000 2.6px,transparent 3.6px)}\r\n"
         << boxes << u"[type=checkbox]:checked{background-image:url(\"data:image/svg+xml,%3Csvg xmlns="
         << u"'http://www.w3.org/2000/svg' viewBox='0 0 9 9'%3E%3Cpath d='M1 4.5l2.5 2.5L8 1.5' fill='none' "
-        << u"stroke='black' stroke-width='1.6'/%3E%3C/svg%3E\")}\r\n";
+        << u"stroke='black' stroke-width='1.6'/%3E%3C/svg%3E\")}\r\n"
+        << boxes << u"[aria-checked=mixed]{background-image:linear-gradient(#000,#000);background-size:7px 2px}\r\n";
 }
 
 void rfWriteLookOfControls(RFMarkup& out, std::u16string_view owner, CVSize air) {
