@@ -34,6 +34,7 @@ constexpr CodePages kCodePages[] = {{1252, 850, "da de en es fi fr it nb nl pt s
                                     {1256, 1256, "ar fa ur"},
                                     {932, 932, "ja"},
                                     {936, 936, "zh"},
+                                    {950, 950, "zh-TW"},
                                     {949, 949, "ko"}};
 
 std::vector<std::string> partsOf(std::string_view list) {
@@ -199,6 +200,9 @@ Reading read(std::span<const Word> words, int codePage, const std::string& ownLa
 
 std::string userLanguage() {
     const std::string country = cvUserLanguage();
+    for (const std::string_view traditional : {"zh-TW", "zh-HK", "zh-MO"})
+        if (country == traditional)
+            return "zh-TW";
     return country.substr(0, country.find('-'));
 }
 

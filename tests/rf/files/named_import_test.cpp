@@ -1021,6 +1021,11 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
         EXPECT_GT(rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1), 0) << text;
         EXPECT_EQ(report.describe(u"rowframe.import.doubts"), "") << text;
     }
+    SavedReport records(bookOf({}));
+    rfImportByName(records.window,
+                   folder.write("t.json", R"([{"day":"2026-01-05","item":"Tea","amount":5},{"item":"Pot"}])").c_str(),
+                   1);
+    EXPECT_EQ(records.describe(u"rowframe.import.doubts"), "");
     SavedReport tree(tableOf(u"char(9) town, char(9) part, decimal(2) people"));
     rfImportByName(tree.window,
                    folder.write("t.csv", "town;part;people\nAll;;34.55\nUlm;All;10.43\nBonn;All;24.12\n").c_str(), 1);
@@ -1050,6 +1055,7 @@ TEST_F(NamedImport, FilesOfManyWritersComeIn) {
         {u"char(9) item, decimal(4) share", "t.csv", "item;share\nTea;10%\nCup;-\nPot;5%\n",
          "Tea|0.1\nCup|0\nPot|0.05\n"},
         {u"char(9) word", "t.txt", "word\nHill, Ann\n", "Hill, Ann\n"},
+        {u"char(9) word, long n", "t.txt", "word;n\nTea; 5\n", "Tea|5\n"},
         {u"char(4) item, decimal(2) amount", "t.csv", "item,amount\n\"Tea       \",\"5.50\"\t\n \nCup,+ $7.00\n",
          "Tea|5.5\nCup|7\n"},
         {u"char(4) item, decimal(2) amount", "t.csv", "=\"Item\",=\"Amount\"\n=\"B1\",0.059999999\n", "B1|0.06\n"},

@@ -134,7 +134,7 @@ void RFRowQuestions::askForLines(Asked& asked) const {
     const auto kindOf =
         [this](size_t row) { // programs write no sums among their records, but for those that are called so
             const Named kind = nameOf(row);
-            return isWrittenByHand() || kind <= Named::maybe ? kind : Named::other;
+            return isWrittenByHand() || kind <= Named::maybe || lacksDay(row) ? kind : Named::other;
         };
     std::vector<size_t> columns(m_fields.amounts);
     std::iota(columns.begin(), columns.end(), 0);

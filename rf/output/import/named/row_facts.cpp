@@ -289,9 +289,9 @@ bool RFRowFacts::lacksBeginning(size_t row) const {
 
 // Banks write the parts of a payment below it.
 bool RFRowFacts::lacksDay(size_t row) const {
-    return std::ranges::any_of(m_fields.texts, [&](const Field& field) {
-        return isDay(field) && isFilled(m_ofRecords, field) && !isFilled(m_amounts.filled(row), field);
-    });
+    return m_isText && std::ranges::any_of(m_fields.texts, [&](const Field& field) {
+               return isDay(field) && isFilled(m_ofRecords, field) && !isFilled(m_amounts.filled(row), field);
+           });
 }
 
 // The day, or a customer, stands alone above the records.
@@ -349,6 +349,7 @@ bool RFRowFacts::isOfProgram() const {
 }
 
 void RFRowFacts::finish(bool isText) {
+    m_isText = isText;
     m_isWrittenByHand = isText && !isOfProgram();
     if (2 * m_numberedRows <= m_namedRows) // "7up" among names
         m_ofRecords = kAll;

@@ -131,7 +131,7 @@ private:
     size_t m_nameless = 0;                                        // rows without a text
     std::vector<std::pair<const Field*, std::u16string>> m_right; // names of lines that the select says to be rows
     uint64_t m_stamps = kAll; // the fields that have a time with seconds, or a long code, in each row
-    bool m_hasManyFields = false, m_isWrittenByHand = false;
+    bool m_hasManyFields = false, m_isText = false, m_isWrittenByHand = false;
     std::array<size_t, 4> m_bySides = {}; // rows by how many of an amount's fields they fill
     bool m_isWrittenOnce = false;         // the name of a person stands above merged cells
     std::vector<RFDecimal> m_sums = std::vector<RFDecimal>(m_fields.amounts);

@@ -296,6 +296,13 @@ std::unique_ptr<RFNamedRows> rfOpenCsvRows(const RFNamedRequest& request) {
     return std::make_unique<TextRows>(request, false);
 }
 
+// Offices of statistics write semicolons into a .txt. A comma may belong to a heading there.
+static bool hasSemicolons(const std::u16string& file) {
+    RFLongText text(ShrTextPieces::ofFile(file).value_or(ShrTextPieces()));
+    const std::u16string_view beginning = text.beginning();
+    return beginning.find(u'\t') == beginning.npos && std::ranges::count(beginning, u';') > 1;
+}
+
 std::unique_ptr<RFNamedRows> rfOpenTabbedRows(const RFNamedRequest& request) {
-    return std::make_unique<TextRows>(request, true);
+    return std::make_unique<TextRows>(request, !hasSemicolons(request.file));
 }
