@@ -812,7 +812,7 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
           "item;qty;amount\nTea;1;10.43\nCup;2;24.12\nTotal;5;34.55\n",
           "item;amount;Kind\nRent;500.00;Debit\nWage;900.00;\n",
           // Rounded amounts, and what an account began with
-          "item;amount\nTea;100.4\nCup;50.4\nTotal;151\n",
+          "item;amount\nTea;100.4\nCup;50.4\nTotal;151\n", "item;Net;Gross\nTea;10.50;12.60\n",
           "day;item;amount\n;Hasiera;1250\n2026-01-02;Rent;-500.05\n2026-01-03;Tea;-5\n",
           "day;item;amount;qty\n2026-01-01;Brought forward;900;900\n2026-01-02;Rent;-500;400\n2026-01-03;Tea;-5;395\n",
           "day;item;Tulot;Menot\n2026-01-01;Tea;1 050,50 \u20AC;\n2026-01-02;Cup;;7,10 \u20AC\n;Yht.;1 "

@@ -25,6 +25,8 @@ const RFRowQuestions::Question RFRowQuestions::kQuestions[] = {
     {Question::allFiles, Question::amounts, &RFRowQuestions::askForLeftOut},
     // The amounts stand in two fields:                        amount as "Paid in -Paid out"
     {Question::allFiles, Question::amounts, &RFRowQuestions::askForPair},
+    // No field is called like the only column of amounts:     amount as "Net"
+    {Question::allFiles, Question::amounts, &RFRowQuestions::askForEmpty},
     // A balance, or words beside the amounts, tell the signs: amount as "Amount +Kind=IN -Kind=OUT"
     {Question::allFiles, Question::amounts, &RFRowQuestions::askForSigns},
 };

@@ -31,6 +31,7 @@ private:
     void askForMerged(Asked& asked) const;
     void askForLeftOut(Asked& asked) const;
     void askForPair(Asked& asked) const;
+    void askForEmpty(Asked& asked) const;
     void askForSigns(Asked& asked) const;
 
     // How a message names lines

@@ -4,6 +4,7 @@
 #include "rf/data/database/told_columns.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
+#include "rf/output/import/named/name_mapping.h"
 #include "runtime/database/describe/table_columns.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
@@ -193,6 +194,20 @@ void RFRowQuestions::askForPair(Asked& asked) const {
                      (isHalf ? u" in some " + m_unit + u's' : u"") + u", and the amounts may be in " + one.name +
                      u" and " + other.name + (ways.empty() ? kInFile : ways) + (isHalf ? ifRight(one) : u""));
     asked.isAboutPair = true;
+}
+
+// All amounts would be lost, with a warning as for any field without a column.
+void RFRowQuestions::askForEmpty(Asked& asked) const {
+    std::vector<std::u16string> names;
+    for (size_t i = 0; i < m_leftOut.size(); ++i)
+        if (m_leftOut[i].isNumber() && hasFractions(m_fields.numbers.size() + i) && !m_fields.leftOut[i].name.empty())
+            names.push_back(m_fields.leftOut[i].name);
+    if (asked.isAboutPair || !m_fields.isEmptyForCertain || names.empty())
+        return;
+    asked.doubts.add(rfStoredName(m_table.columns[size_t(m_fields.emptyAmount)]) +
+                     u" stays empty, and may be one of these: " + rfListOfNames(names) +
+                     u". A select decides, as in: " + rfSelectAs(m_report, {{m_fields.emptyAmount, names[0]}}) +
+                     u". One without this column takes the rest");
 }
 
 bool RFRowQuestions::isPair(size_t one, size_t other) const {
