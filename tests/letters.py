@@ -174,6 +174,8 @@ LETTERS = {
         ("", [("", "", l.p("x")), ("", "", l.p("y")), ("", "", l.p("z"))])], [5, 5, 5]) + l.p("Yours")),
     "newspaper_columns": Letter(lambda l: l.p("Dear parents,") + in_columns(l, l.p(WORDS * 4) + l.p("More news")) + l.p("Yours")),
     "columns_over_pages": Letter(lambda l: lines(30)(l) + in_columns(l, "".join(l.p(f"{i} {WORDS}") for i in range(14))) + l.p("Yours")),
+    "columns_with_pictures": Letter(lambda l: l.p("News", "", 'fo:font-size="24pt"') + in_columns(l, l.p(l.picture(4, 3, "parallel", across="left") + WORDS * 3) + l.p(l.picture(8, 2, "none", across="center") + WORDS * 2)) + l.p("End")),
+    "wider_lines": Letter(lambda l: "".join(l.p(WORDS * 3, 'fo:line-height="115%" fo:margin-bottom="0.25cm"', 'fo:font-size="11pt"') for _ in range(12))),
     "picture_at_end_of_page": Letter(lambda l: lines(46)(l) + l.p(l.picture(**LOGO, wrap="none", across="center") + WORDS * 4) + l.p("Yours")),
     "pictures_on_second_page": Letter(lambda l: lines(55)(l) + l.p(l.picture(**LOGO, wrap="parallel", x=5, y=4) + WORDS * 8) + l.p("Yours"),
                                       lambda l: l.p(l.picture(**LOGO, wrap="parallel", across="right") + "St Mary School"),

@@ -6,26 +6,20 @@
 namespace {
 
 using From = CVHangingPlace::From;
-using Side = CVHangingPlace::Side;
 using Strip = CVHangingRoom::Strip;
 
 constexpr int kLeastRoom = 300; // for a word beside a picture
 constexpr int kNarrow = 850;    // a text goes on behind such a picture, as if it had asked for both sides
 constexpr int kRoundedOff = 40; // margins are whole units of the report
 
-double alignedIn(Strip room, Side side, double length, double given) {
-    return side == Side::center ? (room.begin + room.end - length) / 2
-           : side == Side::last ? room.end - length
-                                : room.begin + (side == Side::first ? 0 : given);
-}
-
 } // namespace
 
-CVHangingRoom::CVHangingRoom(const CVRichLook& look) : m_pixelsPerTwip(look.pixelsPerInch / kTwipsPerInch) {}
+CVHangingRoom::CVHangingRoom(const CVRichLook& look, Of of)
+    : m_of(of), m_pixelsPerTwip(look.pixelsPerInch / kTwipsPerInch) {}
 
 CVHangingRoom::CVHangingRoom(const CVRichText& text, const CVRichLook& look, std::vector<double> pages,
                              double textHeight)
-    : CVHangingRoom(look) {
+    : CVHangingRoom(look, Of::page) {
     const CVPageSetup& page = text.page;
     const auto margin = [&](std::optional<int> own) { return pixels(own.value_or(kTwipsPerInch)); };
     const double left = margin(page.left), marginTop = margin(page.top);
@@ -55,9 +49,8 @@ CVHangingPicture CVHangingRoom::hang(const CVRichPicture& picture, Strip paragra
     const auto room = [&](From from, Strip text, const Sheet::Axis& axis) {
         return !m_sheet || from == From::text ? text : from == From::margin ? axis.margins : axis.edges;
     };
-    double left =
-        alignedIn(room(place.across, paragraph, sheet.across), place.sideAcross, width, pixels(place.corner.x));
-    double y = alignedIn(room(place.down, {top, top}, sheet.down), place.sideDown, height, pixels(place.corner.y));
+    double left = room(place.across, paragraph, sheet.across).begin + pixels(place.corner.x);
+    double y = room(place.down, {top, top}, sheet.down).begin + pixels(place.corner.y);
     if (m_sheet) { // which nothing leaves
         left = std::max(std::min(left, sheet.across.edges.end - width), sheet.across.edges.begin);
         y = std::max(std::min(y, sheet.down.edges.end - height), sheet.down.edges.begin);
@@ -65,7 +58,7 @@ CVHangingPicture CVHangingRoom::hang(const CVRichPicture& picture, Strip paragra
     const CVHangingPicture edges{left, y, left + width, y + height};
     // In a cell, word processors always set the text below it.
     add({edges.left - pixels(place.gap.left), edges.top - pixels(place.gap.top), edges.right + pixels(place.gap.right),
-         edges.bottom + pixels(place.gap.bottom), m_sheet ? place.wrap : CVWrap::below},
+         edges.bottom + pixels(place.gap.bottom), m_of == Of::cell ? CVWrap::below : place.wrap},
         top);
     return edges;
 }

@@ -10,7 +10,9 @@ public:
         double begin, end;
     };
 
-    explicit CVHangingRoom(const CVRichLook& look); // of a cell: all that hangs in it counts from there
+    // Of a cell or a newspaper column: all that hangs in it counts from there.
+    enum class Of : std::int8_t { page, column, cell };
+    CVHangingRoom(const CVRichLook& look, Of of);
     // Knows where the pages of the text begin, which all have the same pictures of header and footer. Only a footer
     // must know its height.
     CVHangingRoom(const CVRichText& text, const CVRichLook& look, std::vector<double> pages, double textHeight);
@@ -35,7 +37,8 @@ private:
     Sheet sheetAt(double top) const;
     bool takesRoom(const CVHangingPicture& picture, Strip line, double top, double height) const;
 
-    double m_pixelsPerTwip;
+    const Of m_of;
+    const double m_pixelsPerTwip;
     std::optional<Sheet> m_sheet;
     bool m_yields = true; // lines of headers and footers do not
     std::vector<double> m_pages = {0};

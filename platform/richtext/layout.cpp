@@ -180,7 +180,7 @@ void CVRichLayout::addColumns(std::span<const CVRichBlock> blocks, const CVNewsp
     const double gap = columns.gap * m_look.pixelsPerInch / kTwipsPerInch;
     CVRichLook look = m_look;
     look.width = std::max(int((m_look.width - gap * (columns.count - 1)) / columns.count), 1);
-    CVHangingRoom room(look);
+    CVHangingRoom room(look, CVHangingRoom::Of::column);
     std::vector<Line> lines;
     setBlocks(blocks, look, 0, lines, room);
     while (!lines.empty()) {

@@ -44,10 +44,8 @@ enum class CVWrap : std::int8_t { both, left, right, widest, below, through };
 // Where a picture hangs, and from what that counts: its paragraph, the margins, or the edges of the sheet.
 struct CVHangingPlace {
     enum class From : std::int8_t { text, margin, sheet };
-    enum class Side : std::int8_t { asGiven, first, center, last };
     CVPoint corner;
     From across = From::text, down = From::text;
-    Side sideAcross = Side::asGiven, sideDown = Side::asGiven; // goes before the corner
     CVWrap wrap = CVWrap::both;
     bool isBehindText = false;
     CVRect gap = {180, 0, 180, 0}; // that lines leave on each side

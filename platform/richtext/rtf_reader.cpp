@@ -599,14 +599,10 @@ void CVRtfReader::endShape() {
 
 CVHangingPlace CVRtfReader::placeOfShape() const {
     using From = CVHangingPlace::From;
-    using Side = CVHangingPlace::Side;
     // Some word processors say it here alone.
     const auto fromIn = [&](std::u16string_view name, From usual) {
         const int value = m_shape.value(name).value_or(-1);
         return value == 0 ? From::margin : value == 1 ? From::sheet : value > 1 ? From::text : usual;
-    };
-    const auto sideIn = [&](std::u16string_view name) {
-        return Side(std::clamp(m_shape.value(name).value_or(0), 0, 3));
     };
     constexpr CVWrap kSides[] = {CVWrap::both, CVWrap::left, CVWrap::right, CVWrap::widest};
     const bool isThrough = m_shape.wrap == 3 || m_shape.wrap == 5;
@@ -614,8 +610,6 @@ CVHangingPlace CVRtfReader::placeOfShape() const {
     return {.corner = {m_shape.edges.left, m_shape.edges.top},
             .across = fromIn(u"posrelh", m_shape.across),
             .down = fromIn(u"posrelv", m_shape.down),
-            .sideAcross = sideIn(u"posh"),
-            .sideDown = sideIn(u"posv"),
             .wrap = isThrough           ? CVWrap::through
                     : m_shape.wrap == 1 ? CVWrap::below
                                         : kSides[std::clamp(m_shape.side, 0, 3)],
@@ -629,7 +623,7 @@ CVHangingPlace CVRtfReader::placeOfShape() const {
 std::optional<CVPoint> CVRtfReader::placeOfFrame() const {
     using enum CVHangingPlace::From;
     const CVRect& edges = m_shape.edges;
-    const auto [corner, across, down, sideAcross, sideDown, wrap, isBehindText, gap] = placeOfShape();
+    const auto [corner, across, down, wrap, isBehindText, gap] = placeOfShape();
     const auto isFrame = [](const CVRichBlock& block) { return block.frame.has_value(); };
     const bool isKnown = std::ranges::all_of(m_text.blocks, isFrame) && m_text.part != CVRichPart::footer;
     if (edges.isEmpty() || (down != text && !isKnown))

@@ -77,9 +77,9 @@ bool CVRtfWords::isOfParagraph(std::u16string_view word) {
 
 bool CVRtfWords::saysMore(std::u16string_view word, int number) {
     constexpr std::u16string_view kWords[] = {
-        u"s",      u"rtlch",           u"ltrch",   u"ab",    u"ai",        u"caps", u"ql",
-        u"ltrpar", u"contextualspace", u"keep",    u"keepn", u"widctlpar", u"lang", u"langnp",
-        u"scaps",  u"expnd",           u"expndtw", u"cbpat", u"dropcapt",  u"box"};
+        u"s",      u"rtlch",           u"ltrch",   u"ab",    u"ai",        u"caps",       u"ql",
+        u"ltrpar", u"contextualspace", u"keep",    u"keepn", u"widctlpar", u"lang",       u"langnp",
+        u"scaps",  u"expnd",           u"expndtw", u"cbpat", u"dropcapt",  u"charscalex", u"box"};
     constexpr std::u16string_view kWhenZero[] = {u"cf", u"sb", u"sa", u"li", u"ri", u"fi", u"sl"}; // against a style
     constexpr std::u16string_view kBeginnings[] = {u"brdr", u"brsp", u"abs", u"pos", u"ph", u"pv", u"uldash"};
     return std::ranges::count(kWords, word) > 0 ||
@@ -180,7 +180,7 @@ struct CVRtfActions {
     // What is told instead of drawn
     static constexpr char16_t kPageBorder[] = u"a border of its pages", kDropCapital[] = u"a large first letter",
                               kTurnedCell[] = u"a turned text in a table", kGround[] = u"a ground of its pages",
-                              kFormula[] = u"a formula";
+                              kFormula[] = u"a formula", kWideLetters[] = u"letters of another width";
     template <const char16_t* kName>
     static void miss(Reader& r, int) {
         if (r.isInText())
@@ -361,6 +361,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"pgbrdrt", miss<kPageBorder>}, {u"pgbrdrb", miss<kPageBorder>}, {u"pgbrdrl", miss<kPageBorder>},
         {u"pgbrdrr", miss<kPageBorder>}, {u"dropcapt", miss<kDropCapital>}, {u"cltxbtlr", miss<kTurnedCell>},
         {u"cltxtbrl", miss<kTurnedCell>}, {u"viewbksp", [](Reader& r, int n) { if (n == 1) miss<kGround>(r, 0); }},
+        {u"charscalex", [](Reader& r, int percent) { if (percent != 100) miss<kWideLetters>(r, 0); }},
         {u"moMath", [](Reader& r, int) { miss<kFormula>(r, 0); r.m_now.target = Target::skipped; }},
 
         // Where text goes

@@ -317,10 +317,6 @@ private:
         const auto say = [&](const char* name, int value) {
             m_rtf += std::string("{\\sp{\\sn ") + name + "}{\\sv " + std::to_string(value) + "}}";
         };
-        if (place.sideAcross != CVHangingPlace::Side::asGiven)
-            say("posh", int(place.sideAcross));
-        if (place.sideDown != CVHangingPlace::Side::asGiven)
-            say("posv", int(place.sideDown));
         constexpr int kUnits = 635; // to the twip
         say("dxWrapDistLeft", place.gap.left * kUnits);
         say("dyWrapDistTop", place.gap.top * kUnits);

@@ -219,6 +219,21 @@ TEST(Rtf, CellsThatAreMergedDownwardsAreOneToWhoeverWritesInThem) {
     EXPECT_EQ(plain(written), "all\tone\r\n\ttwo\r\nlast");
 }
 
+TEST(Rtf, NamesWhatIsNotDrawn) {
+    const auto shape = [](const std::string& type, const std::string& more) {
+        return R"({\shp{\*\shpinst{\sp{\sn shapeType}{\sv )" + type + "}}" + more + "}}";
+    };
+    const std::pair<std::string, std::set<std::u16string>> kCases[] = {
+        {shape("20", "") + "a", {u"a line"}},
+        {shape("202", R"({\shptxt a box\par})"), {}},
+        {R"({\header )" + shape("1", "") + "}a", {}}, // that is told of the header
+        {R"(\sectd\pgbrdrt\brdrs\pgbrdrb\brdrs\pard a)", {u"a border of its pages"}},
+        {R"(\viewbksp1{\*\background)" + shape("1", "") + "}a", {u"a ground of its pages"}},
+        {R"({\*\moMath x}a)", {u"a formula"}}};
+    for (const auto& [rtf, names] : kCases)
+        EXPECT_EQ(cvReadRtfFile("{\\rtf1" + rtf + "}").notDrawn, names) << rtf;
+}
+
 // What is only drawn, and not edited, goes back with a corrected paragraph.
 TEST(Rtf, LooksStayWhereAWordIsCorrected) {
     const std::string paragraph = R"(\pard\plain\cbpat2\box\brdrs\brsp170\scaps\expnd3\expndtw17 )";
