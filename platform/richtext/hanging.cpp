@@ -10,7 +10,7 @@ using Strip = CVHangingRoom::Strip;
 
 constexpr int kLeastRoom = 300; // for a word beside a picture
 constexpr int kNarrow = 850;    // a text goes on behind such a picture, as if it had asked for both sides
-constexpr int kRoundedOff = 40; // margins are whole units of the report
+constexpr int kRoundedOff = 10; // a picture in the middle has its text at the left
 
 } // namespace
 

@@ -7,6 +7,7 @@
 #include "platform/richtext/signs.h"
 
 #include <QByteArray>
+#include <QImage>
 #include <QString>
 
 namespace {
@@ -583,6 +584,22 @@ CVTableCell CVRtfReader::cellOfBox() const {
     return cell;
 }
 
+// One that runs across or down, as below a letterhead, is a picture of one colour.
+void CVRtfReader::putLine() {
+    constexpr int kUsualWidth = 15;
+    const int thickness = std::max(m_shape.twips(u"lineWidth", kUsualWidth), 1);
+    const CVColor color = CVColor(m_shape.value(u"lineColor").value_or(0) & 0xFFFFFF);
+    QImage dot(1, 1, QImage::Format_RGB32);
+    dot.fill(qRgb(cvRed(color), cvGreen(color), cvBlue(color)));
+    CVRichPicture line{
+        .picture = CVPicture(dot),
+        .size = {std::max(m_shape.edges.width(), thickness), std::max(m_shape.edges.height(), thickness)},
+        .place = placeOfShape()};
+    line.file = pngOf(line.picture);
+    line.place->wrap = CVWrap::through;
+    m_paragraph.runs.push_back({{}, m_now.format, {}, std::make_shared<const CVRichPicture>(std::move(line))});
+}
+
 void CVRtfReader::endShape() {
     if (!isInText() || !isShown() || m_aside || m_shape.hasPicture || m_shape.hasText)
         return;
@@ -590,6 +607,9 @@ void CVRtfReader::endShape() {
         {1, u"a rectangle"}, {2, u"a rectangle"}, {3, u"an ellipse"}, {20, u"a line"}, {32, u"a line"}};
     constexpr int kFirstArt = 136, kLastArt = 175, kTextBox = 202;
     const int type = m_shape.value(u"shapeType").value_or(0);
+    const bool isStraight = m_shape.edges.width() == 0 || m_shape.edges.height() == 0;
+    if ((type == 20 || type == 32) && isStraight)
+        return putLine();
     const auto known = std::ranges::find(kNames, type, &std::pair<int, const char16_t*>::first);
     if (type >= kFirstArt && type <= kLastArt)
         m_text.notDrawn.insert(u"a text that is drawn as a picture");

@@ -248,6 +248,7 @@ private:
     } m_shape;
     CVHangingPlace placeOfShape() const;
     CVTableCell cellOfBox() const;
+    void putLine();
     void endShape();
     std::optional<CVPoint> placeOfFrame() const;
     std::optional<CVRect> frameOfShape() const;

@@ -224,7 +224,8 @@ TEST(Rtf, NamesWhatIsNotDrawn) {
         return R"({\shp{\*\shpinst{\sp{\sn shapeType}{\sv )" + type + "}}" + more + "}}";
     };
     const std::pair<std::string, std::set<std::u16string>> kCases[] = {
-        {shape("20", "") + "a", {u"a line"}},
+        {shape("3", "") + "a", {u"an ellipse"}},
+        {shape("20", "") + "a", {}},
         {shape("202", R"({\shptxt a box\par})"), {}},
         {R"({\header )" + shape("1", "") + "}a", {}}, // that is told of the header
         {R"(\sectd\pgbrdrt\brdrs\pgbrdrb\brdrs\pard a)", {u"a border of its pages"}},
