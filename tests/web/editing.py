@@ -952,8 +952,7 @@ class Application(unittest.TestCase):
 
     def test_a_telephone_shows_all_of_a_page(self):
         """Nothing runs off the screen, and each value of a row stands beside its heading."""
-        chromium.execute_cdp_cmd("Emulation.setDeviceMetricsOverride", {"width": 390, "height": 844, "deviceScaleFactor": 2, "mobile": True})
-        self.addCleanup(chromium.execute_cdp_cmd, "Emulation.clearDeviceMetricsOverride", {})
+        self.hold_telephone()
         self.act(chromium.refresh)
         outside, heading, beside = chromium.execute_script("""
             const boxes = Array.from(document.querySelectorAll("[gobname]"), each => each.getBoundingClientRect()).filter(box => box.width);
@@ -964,6 +963,31 @@ class Application(unittest.TestCase):
         self.type("quantity_0", "17")
         self.press("save")
         self.assertEqual(self.database.execute("select quantity from orders where id = 501").fetchone(), (17,))
+
+    def hold_telephone(self):
+        chromium.execute_cdp_cmd("Emulation.setDeviceMetricsOverride", {"width": 390, "height": 844, "deviceScaleFactor": 2, "mobile": True})
+        self.addCleanup(chromium.execute_cdp_cmd, "Emulation.clearDeviceMetricsOverride", {})
+
+    def test_a_telephone_has_wide_fields_and_a_search_of_one_line(self):
+        self.hold_telephone()
+        widths = "return [...document.querySelectorAll('[bandid=\"0\"]:is(input[type=text]:not([readonly]), select)')].map(each => each.getBoundingClientRect().width).filter(Boolean)"
+        self.act(chromium.refresh)
+        self.assertGreater(min(chromium.execute_script(widths)), 200)
+        self.press("find")
+        self.assertEqual(len(chromium.execute_script(widths)), 5)
+        self.assertLessEqual(chromium.execute_script("return document.documentElement.scrollHeight"), 844)
+
+    def test_an_invoice_keeps_its_lines_on_a_telephone(self):
+        self.hold_telephone()
+        invoice = SOURCES / "examples/invoice"
+        subprocess.run([LIBRARY.parent / "rowframe", invoice / "invoice.srf", "--import", invoice / "invoices.csv", "-o", FOLDER / "invoice.html"], check=True)
+        chromium.get(ADDRESS + "invoice.html")
+        place = lambda text: chromium.find_element(By.XPATH, f"//span[text()='{text}']").rect
+        town, number, item, amount, total = map(place, ("28195 Bremen", "Invoice 2026-101", "Desk lamp", "159.60", "£ 831.12"))
+        self.assertLess(town["y"] + town["height"], number["y"])
+        self.assertLess(abs(item["y"] - amount["y"]), 3)
+        self.assertAlmostEqual(amount["x"] + amount["width"], total["x"] + total["width"], delta=5)
+        self.assertEqual(chromium.execute_script("return document.documentElement.scrollWidth"), 390)
 
     def test_saved_is_not_said_of_what_is_typed_after_it(self):
         self.type("quantity_0", "20")

@@ -169,9 +169,9 @@ std::span<const RFGob* const> RFHTMLAbsPositionRenderer::orderOf(const RFBand& b
 // Of bands that become no lines of a table, and no pairs of label and value.
 const std::unordered_map<const RFGob*, RFNarrowPlace>& RFHTMLAbsPositionRenderer::narrowPlacesOf(const RFBand& band) {
     const auto [places, isNew] = m_narrowPlaces.try_emplace(&band);
-    const bool isNarrowed = !args.childRendering && !args.browser.isMsie() && !args.gridStyle && !rfIsLayerBand(band) &&
-                            m_instance.presentation != RFPresentation::label;
-    if (isNew && isNarrowed && !((!m_table || !m_table->isTable()) && hasPairs())) {
+    const bool isNarrowed = !args.childRendering && !args.browser.isMsie() && !args.gridStyle && !rfIsLayerBand(band);
+    const bool isLabel = m_instance.presentation == RFPresentation::label;
+    if (isNew && isNarrowed && (isLabel || (m_table && m_table->isTable()) || !hasPairs())) {
         if (!m_narrowLines)
             m_narrowLines.emplace(m_instance);
         places->second = m_narrowLines->placesOf(orderOf(band));
@@ -350,10 +350,7 @@ void RFHTMLAbsPositionRenderer::writeRulesForScreens() {
                                .isDrawing = m_contentHeight == 0,
                                .hasPairs = m_headings.empty() && hasPairs(),
                                .isFromRight = rfRunsFromRight(m_instance),
-                               .linesOfLabel = m_instance.presentation == RFPresentation::label
-                                                   ? int(orderOf(*m_instance.report->detail).size()) /
-                                                         std::max(m_instance.rowsPerDetail, 1)
-                                                   : 0});
+                               .isOfLabels = m_instance.presentation == RFPresentation::label});
     head << u"</STYLE>\r\n";
 }
 

@@ -39,7 +39,8 @@ size_t RFHTML32WithStyleSheet::ClassHash::operator()(const Class& of) const {
 RFHTML32WithStyleSheet::Place RFHTML32WithStyleSheet::placeOf(const RFWebStyle& style) {
     const int32_t ways = style.isPlaced | style.isAbsolute << 1 | style.isWidthInPercent << 2 |
                          style.collapsesBorders << 3 | style.hasNarrowLines << 4 |
-                         (style.alignment == RFWebAlignment::right) << 5 | style.narrow.isRule << 6;
+                         (style.alignment == RFWebAlignment::right) << 5 | style.narrow.isRule << 6 |
+                         style.narrow.beginsLabel << 7;
     return {style.x,          style.y,           style.width,        style.height,
             style.lineHeight, style.narrow.line, style.narrow.first, style.narrow.end | ways << 8};
 }
@@ -138,6 +139,8 @@ void RFHTML40::writePlace(RFMarkup& out, const RFWebStyle& style) const {
     if (style.narrow.line > 0)
         out << u"; --rf-at:" << int(style.narrow.line) << u'/' << int(style.narrow.first) << u"/auto/"
             << int(style.narrow.end);
+    if (style.narrow.beginsLabel)
+        out << u"; --rf-begin:1px";
     if (style.narrow.isRule)
         out << u"; --rf-rule:block";
     else if (style.narrow.line > 0 && style.alignment == RFWebAlignment::right && !style.isMultiLine)

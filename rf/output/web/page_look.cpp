@@ -73,7 +73,7 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     out << u"@media screen and (max-width:" << std::min(page.width + kEdges, kWidestPhone) << u"px){\r\n";
     // Letters of 9 points are as large then as those of the telephone itself. Where several stand side by side as on
     // paper, they need the room.
-    const bool isAsOnPaper = page.headings.empty() && !page.hasPairs && page.linesOfLabel == 0;
+    const bool isAsOnPaper = page.headings.empty() && !page.hasPairs && !page.isOfLabels;
     rule({owner}, isAsOnPaper ? u"zoom:1.15;width:auto!important;height:auto!important"
                               : u"zoom:1.3;width:auto!important;height:auto!important");
     if (page.isFromRight)
@@ -135,11 +135,10 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
         rule({line, u">[role=heading]"}, u"grid-column:1/-1");
         rule({line, u"+", line}, paleLine);
     }
-    if (page.linesOfLabel > 0) {
-        rule({line}, u"gap:2px!important");
-        rule({line, u">span"}, u"flex:0 0 100%");
-        rule({line, u">span:nth-of-type(", ShrIntegerText(page.linesOfLabel), u"n+1)"},
-             paleLine + u"!important;padding-top:6px!important");
+    if (page.isOfLabels) {
+        rule({line}, u"row-gap:2px!important;padding:0 4px!important");
+        rule({line, u">span"}, u"border-top:var(--rf-begin,0) solid " + colorText(CVLook::kPaleLine) +
+                                   u"!important;padding-top:calc(8*var(--rf-begin,0px))!important");
     }
     if (page.headings.empty()) {
         out << u"}\r\n";

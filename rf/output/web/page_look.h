@@ -27,6 +27,6 @@ struct RFPhonePage {
     bool isDrawing = false;                        // a chart alone
     bool hasPairs = false;                         // each label is followed by its value
     bool isFromRight = false;
-    int linesOfLabel = 0; // of address labels and the like, several of which share a band
+    bool isOfLabels = false; // several of them share a band
 };
 void rfWriteLookOnPhones(RFMarkup&, const RFPhonePage&);
