@@ -25,6 +25,7 @@
 
 #include <rowframe/dialogs.h>
 #include <rowframe/files.h>
+#include <rowframe/storage.h>
 
 #include <algorithm>
 #include <clocale>
@@ -144,13 +145,18 @@ void save(Report& report, const Output& wanted, const Options& options) {
     Progress::sayDone("Wrote " + output.file + remark);
 }
 
-// In report files, while somebody still works. If that fails, the last save will tell why.
-void keepWork(Report& report, const Options& options) {
+// In report files, while somebody still works: first the definition, as it is without what belongs to the window, then
+// only the rows. If that fails, the last save will tell why.
+enum class Kept { all, rows };
+void keepWork(Report& report, const Options& options, Kept kept) {
     for (const Output& output : options.outputs)
         if (isReportFile(output.file)) {
             try { // the library calls this, and knows no exceptions of ours
                 const std::string name = nameForRows(output.file);
-                report.saveAs(name, -output.saveAsType);
+                if (kept == Kept::all)
+                    report.saveAs(name, -output.saveAsType);
+                else
+                    rfSaveData(toUtf16(name).c_str(), report.window());
                 rowsFiles()[output.file] = {name, timeOf(name)};
             } catch (const std::exception&) {
             }
@@ -203,25 +209,32 @@ void saveAll(Report& report, const Options& options) {
 // What is edited in the window belongs to the files, above all when the database did not take it.
 void showBeforeSaving(Report& report, const Options& options, const std::string& warning, const std::string& sums) {
     const bool areKept = options.database.empty() && !options.outputs.empty();
+    const bool keepsRows = areKept && std::ranges::any_of(options.outputs, isReportFile, &Output::file);
+    if (keepsRows)
+        keepWork(report, options, Kept::all);
     std::optional<RowButtons> buttons;
-    if (!options.select.empty() || options.updates)
-        buttons.emplace(report);
+    if (!options.select.empty() || options.updates || keepsRows)
+        buttons.emplace(report, !options.database.empty());
     Letter letter(report, options);
     windowInput().takeLetter = [&] { return letter.saveOrGiveUp(); };
     windowInput().saveLetter = [&] { return letter.save(); };
     windowInput().isLetterWithRows = [&] { return letter.isWithRows(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();
-    windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
+    windowInput().save = [&](const ChosenFile& chosen) {
+        const RowButtons::Away away(buttons);
+        saveChosen(report, chosen, options);
+    };
     const auto asksNobody = [&] { return report.answerTo("rowframe.nouserprompt"); };
-    if (areKept)
+    if (keepsRows)
         events().keepWork = [&, usual = asksNobody()] {
             if (asksNobody() != usual) // a pasted block goes from row to row: its last step keeps all of it
                 return false;
-            keepWork(report, options);
+            keepWork(report, options, Kept::rows);
             return true;
         };
-    if (areKept && std::ranges::any_of(options.outputs, isReportFile, &Output::file))
+    if (keepsRows)
         windowInput().saveFile = [&] {
+            const RowButtons::Away away(buttons);
             for (const Output& output : options.outputs)
                 if (isReportFile(output.file))
                     save(report, output, options);

@@ -209,7 +209,8 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
     for (const Argument& argument : declared)
         wanted += " --arg <" + argument.name + ">";
     const bool asks = mayAsk && arguments.empty() && !declared.empty();
-    if (declared.size() != arguments.size() && !asks)
+    const bool areLeftOut = arguments.empty() && !declared.empty(); // a report file brings those of its rows
+    if (declared.size() != arguments.size() && !areLeftOut)
         throw std::runtime_error(wanted);
     std::vector<std::u16string> texts;
     for (const std::string& argument : arguments)
@@ -222,6 +223,8 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
     if (!retrievesFor(m_window, pointers, asks)) {
         if (m_takeRows)
             requirePrinted(); // it was ended because nobody takes its rows
+        if (areLeftOut && !asks && events().databaseError.empty())
+            throw std::runtime_error(wanted);
         const bool isDialogClosed = asks && events().databaseError.empty();
         events().areErrorsKnown = isDialogClosed;
         throw std::runtime_error(isDialogClosed ? "no arguments were given, so nothing was retrieved; " + wanted +
@@ -236,10 +239,8 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
 
 std::string Report::saveChangesOf(const std::string& file) {
     std::string refusal;
-    if (changeCount() > 0) {
-        update();
-        refusal = events().databaseError;
-    }
+    if (changeCount() > 0)
+        refusal = update();
     if (nestedChangeCount(*this) > 0) {
         events().addedRows = events().changedRows = events().deletedRows = 0;
         const std::string nestedRefusal = saveNestedChanges(*this);
@@ -253,7 +254,7 @@ std::string Report::saveChangesOf(const std::string& file) {
                         : "not saved: " + countedRows(refused, " changed") + (refusal.empty() ? "" : ": " + refusal);
 }
 
-void Report::update(const std::string& hint) {
+std::string Report::update(const std::string& hint) {
     const Progress progress("Saving changes");
     const int64_t count = changeCount();
     events().addedRows = events().changedRows = events().deletedRows = 0;
@@ -267,7 +268,9 @@ void Report::update(const std::string& hint) {
     }
     if (result < 0)
         throw std::runtime_error(toUtf8(rfGetFailure()) + (rfGetFailureKind() == RF_FAILURE_DUPLICATE ? hint : ""));
+    const std::string leftOut = toUtf8(rfGetFailure());
     Progress::sayDone(whatWasSaved());
+    return leftOut;
 }
 
 int64_t changeCountOf(RFWindow window) {

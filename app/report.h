@@ -54,7 +54,8 @@ public:
     // The same for rows that go elsewhere. The function gets each portion as a report of its own; false ends it all.
     using TakeRows = std::function<bool(RFWindow rows)>;
     bool passRowsOn(TakeRows take);
-    void update(const std::string& hint = {}); // for whoever saves a row that is there already
+    // The hint is for whoever saves a row that is there already. Gives why rows were left out, where others are saved.
+    std::string update(const std::string& hint = {});
     // Those that came with a report file, which takes note of it. Gives what kept some from being saved.
     std::string saveChangesOf(const std::string& file);
 

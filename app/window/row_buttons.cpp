@@ -13,15 +13,16 @@ namespace {
 struct Button {
     const char *name, *text, *action;
     enum { changesRows, saves, takesText, looks } kind;
+    bool asksDatabase = false;
 };
 constexpr Button kButtons[] = {
     {"rowframe_new", "&New Row", kAppendRow, Button::changesRows},
     {"rowframe_delete", "&Delete Row", kDeleteRow, Button::changesRows},
     {"rowframe_save", "&Save", kSave, Button::saves},
-    {"rowframe_find", "&Find", kNoAction, Button::looks},       // the program does it
-    {"rowframe_filter", "F&ilter", kSearch, Button::takesText}, // into the columns that can be edited
+    {"rowframe_find", "&Find", kNoAction, Button::looks},             // the program does it
+    {"rowframe_filter", "F&ilter", kSearch, Button::takesText, true}, // into the columns that can be edited
     {"rowframe_sort", "S&ort", kSort, Button::looks},
-    {"rowframe_reload", "&Reload", kRetrieve, Button::looks}, // asks for arguments again
+    {"rowframe_reload", "&Reload", kRetrieve, Button::looks, true}, // asks for arguments again
 };
 
 constexpr std::string_view kTables[] = {kRowsStyle, kGridStyle, kTreeStyle, kTreeGridStyle};
@@ -65,7 +66,7 @@ bool hasSaveButton(const Report& report) {
     return std::ranges::count(ownActions(report), kSave) > 0;
 }
 
-RowButtons::RowButtons(Report& report) : m_report(report) {
+RowButtons::RowButtons(Report& report, bool hasDatabase) : m_report(report) {
     const std::string style = report.answerTo("rowframe.processing"), unit = report.answerTo("rowframe.units");
     const std::vector<std::string> own = ownActions(report);
     if (std::ranges::count(kTables, style) == 0 || unit.size() != 1 || size_t(unit[0] - '0') >= kUnits.size() ||
@@ -78,23 +79,23 @@ RowButtons::RowButtons(Report& report) : m_report(report) {
     const auto below = [&](int pixels) { return std::to_string(std::stol(footer) + std::stol(down(pixels))); };
     const bool canSave = report.answerTo("rowframe.table.updatetable") != "?";
     const bool isReadOnly = report.answerTo("rowframe.readonly") == "yes";
-    std::string change = "rowframe.footer.height=" + below(2 * kGap + kHeight) + ' ';
+    m_change = "rowframe.footer.height=" + below(2 * kGap + kHeight) + ' ';
     int x = leftOfColumns(report, pixel.across);
     for (const Button& button : kButtons) {
         if ((button.kind != Button::looks && !canSave) || (button.kind == Button::takesText && isReadOnly) ||
-            hasItself(own, button))
+            (button.asksDatabase && !hasDatabase) || hasItself(own, button))
             continue;
         std::string text = button.text;
         if (!own.empty()) // these may have the same letters
             std::erase(text, '&');
-        change += std::string("create button(name=") + button.name + " band=footer text='" + text + "' action='" +
-                  button.action + "' x=" + across(x) + "y='" + below(kGap / 2) + "' width=" + across(kWidth) +
-                  "height='" + down(kHeight) + "' enabled=yes font.face='Arial' font.height='-9') ";
+        m_change += std::string("create button(name=") + button.name + " band=footer text='" + text + "' action='" +
+                    button.action + "' x=" + across(x) + "y='" + below(kGap / 2) + "' width=" + across(kWidth) +
+                    "height='" + down(kHeight) + "' enabled=yes font.face='Arial' font.height='-9') ";
         m_undo += std::string("destroy ") + button.name + ' ';
         x += kWidth + kGap;
     }
     m_undo += "rowframe.footer.height=" + footer;
-    report.modify(change);
+    report.modify(m_change);
 }
 
 RowButtons::~RowButtons() {

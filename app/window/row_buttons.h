@@ -8,11 +8,28 @@ bool hasSaveButton(const Report& report);
 
 class RowButtons {
 public:
-    explicit RowButtons(Report& report);
+    RowButtons(Report& report, bool hasDatabase);
     ~RowButtons();
     RowButtons(const RowButtons&) = delete;
 
+    // While the report is written as it is on paper.
+    class Away {
+    public:
+        explicit Away(const std::optional<RowButtons>& buttons) : m_buttons(buttons ? &*buttons : nullptr) {
+            change(&RowButtons::m_undo);
+        }
+        ~Away() { change(&RowButtons::m_change); }
+        Away(const Away&) = delete;
+
+    private:
+        void change(std::string RowButtons::*request) const {
+            if (m_buttons && !(m_buttons->*request).empty())
+                m_buttons->m_report.modify(m_buttons->*request);
+        }
+        const RowButtons* m_buttons;
+    };
+
 private:
     Report& m_report;
-    std::string m_undo; // takes them away
+    std::string m_change, m_undo; // bring them, and take them away
 };

@@ -28,7 +28,8 @@ RF_API int32_t rfFindText(RFWindow window, const char16_t* text);
  * of its value. Answers as rfSetSort does. */
 RF_API int32_t rfSortForUser(RFWindow window, const char16_t* keys);
 /* Retrieves with arguments that a user has written, as rfRetrieve does with those of a program: "ja" is 1, and the log
- * names a text such as "30.000" that may mean two things to people of the user's region. */
+ * names a text such as "30.000" that may mean two things to people of the user's region. Where none are given and
+ * nobody can be asked, those count with which the rows came that are there, be it from a report file. */
 RF_API int32_t rfRetrieveForUser(RFWindow window, const char16_t* const* arguments, int32_t count);
 /* Filters by what a user has typed, as rfSetFilter does. The log tells where the condition is read otherwise than in
  * SQL and gives other rows, and how to write it. Of a crosstab, it filters the rows that are summed up, not its lines;

@@ -13,6 +13,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/operations/initial_values.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
@@ -235,6 +236,16 @@ void rfRetrieveChild(RFInstance& child) {
         info.entry->failure = info.failure = ShrDbOutcome::kGivenUpText;
     else if (result < 0)
         info.entry->failure = info.failure = error.empty() ? child.lastMessage : error;
+}
+
+void rfFollowParentRow(RFInstance& child) {
+    const RFNestedInfo* const info = child.states.find<RFNestedInfo>();
+    if (!info || !info->entry || rfNestedFindRowEntry(*info->object, info->parentRow) != info->entry.get())
+        return;
+    const std::optional<RFRetrieveArgList> arguments = rfNestedBuildRetrieveArgs(child, info->parentRow);
+    const std::vector<RFRetrievalArgument> before = child.columns->arguments;
+    if (arguments && rfInstanceSetArguments(child, *arguments))
+        rfFollowArguments(*child.columns, before);
 }
 
 bool rfRetrieveNestedReports(RFInstance& parent) {

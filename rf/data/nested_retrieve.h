@@ -7,6 +7,9 @@ struct RFInstance;
 // Retrieves the rows of a nested report for the current row of its parent. Throws RFInvalidObjectException when the
 // host ends the report.
 void rfRetrieveChild(RFInstance& child);
+// Called before a nested report is saved. The row of its parent may have got its key since new rows were entered here:
+// these belong to it by that.
+void rfFollowParentRow(RFInstance& child);
 // Retrieves the nested reports of all rows that have none yet, at every level. False when a select failed.
 bool rfRetrieveNestedReports(RFInstance& parent);
 // Called before a report is saved with its rows: also retrieves nested reports of headers and footers that no page has

@@ -2,6 +2,7 @@
 
 #include "include/rowframe.h"
 #include "rf/data/database/connection.h"
+#include "rf/data/nested_retrieve.h"
 #include "rf/data/patience.h"
 #include "rf/data/refused_row.h"
 #include "rf/data/retrieving.h"
@@ -75,6 +76,7 @@ int update(RFRowframe& report, bool resetsStatus, bool acceptsText) {
     if (report.FireEvent(RFEventCode::updateStart) != 0)
         return RF_REFUSED;
 
+    rfFollowParentRow(report.instance);
     const RFPatience patience(report.instance, u"Saving changes");
     if (const auto& pending = report.table->connection.retrieve; pending && pending->blocksUpdates()) {
         rfRetrieveMoreRows(report, true);

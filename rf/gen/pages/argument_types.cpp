@@ -5,6 +5,7 @@
 #include "rf/data/database/retrieve/retrieve_text.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/gen/pages/values/compared.h"
 #include "runtime/database/dialects/sql_writer.h"
@@ -445,6 +446,13 @@ std::u16string rfReadComparedArguments(RFInstance& instance, CVTransaction& tran
 int rfRetrieveForPeople(RFRowframe& report, RFRetrieveArgs arguments) {
     RFInstance& owner = report.rowOwner().instance;
     const std::vector<RFRetrievalArgument>& declared = owner.columns->arguments;
+    const auto hasValue = [](const RFRetrievalArgument& each) { return !each.values.empty(); };
+    if (arguments.count <= 0 && !declared.empty() && !rfMayAskUser(owner) && std::ranges::all_of(declared, hasValue)) {
+        RFRetrieveArgList same;
+        for (const RFRetrievalArgument& each : declared)
+            same.push_back({each.type, each.isArray, each.values});
+        return report.Retrieve(false, &same);
+    }
     const RFTable& table = *owner.report->table;
     const bool isSelect =
         table.kind == RFTableKind::select && !owner.states.find<RFOpenColumns>() && !ShrIsPaintedSelect(table.source);

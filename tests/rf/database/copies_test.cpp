@@ -509,6 +509,19 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
     }
 }
 
+// A colleague has added another row meanwhile.
+TEST_P(Copies, ANewRowIsSavedWhenItsFirstMessageNeverArrived) {
+    const CVSharedMarks::Elsewhere machine;
+    begin();
+    edit('i');
+    ASSERT_FALSE(changesOf(*m_client).empty());
+    m_client = openedFrom(*m_client);
+    m_client->columns->rows().ledger.savedBy = 1; // an office on another machine
+    addColleaguesRow();
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(seen(), stored());
+}
+
 // The user typed a key that another row has, and corrects it.
 TEST_P(Copies, ANewRowIsSavedOnceItsKeyIsFree) {
     if (GetParam().isNumbered)
@@ -789,6 +802,37 @@ TEST_P(Copies, WhoOpensAFileOverwritesWhatWasInIt) {
         m_client->columns->primary.SetItemKeepOriginal(row, 3, RFValueView::ofText(u"agreed"));
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     EXPECT_EQ(seen(), stored());
+}
+
+// A colleague has the same file, has sent what was unsaved in it, and changed it again since.
+TEST_P(Copies, WhatAColleagueHasSentOfTheSameFileIsNoConflict) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    for (const bool isOpenedTwice : {false, true})
+        for (const bool isTypedOver : {false, true}) {
+            begin();
+            m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"file"));
+            Report colleague = openedFrom(*m_client);
+            if (isOpenedTwice)
+                colleague = openedFrom(*colleague);
+            for (const std::u16string_view name : {u"", u"theirs"}) {
+                if (!name.empty())
+                    colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+                EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
+                EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+                EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_server)), 0);
+            }
+            m_client = openedFrom(*m_client);
+            send();
+            if (isTypedOver) // before the answer comes
+                m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+            EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+            hear(changesOf(*m_server));
+            EXPECT_EQ(m_client->columns->primary.item(0, 2).text, isTypedOver ? u"mine" : u"theirs");
+            send();
+            EXPECT_EQ(m_server->report->Update(), isTypedOver ? -1 : 0);
+            EXPECT_EQ(stored().count(GetParam().isNumbered ? "theirs a " : "1 theirs a "), 1);
+        }
 }
 
 // The server's copy has users of its own.

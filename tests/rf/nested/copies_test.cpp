@@ -110,4 +110,60 @@ TEST_F(NestedCopies, AReportFileKeepsWhatNobodyHasSaved) {
     }
 }
 
+// The laptop has no database, and the parts of a visit belong to it by the key that it gets when it is saved.
+struct NestedParts : Family {
+    void openVisits(bool isNumbered) {
+        database.run(
+            u"DROP TABLE IF EXISTS visits; DROP TABLE IF EXISTS parts; CREATE TABLE visits (no INTEGER PRIMARY "
+            u"KEY, lift TEXT); CREATE TABLE parts (no INTEGER PRIMARY KEY, visit INTEGER, part TEXT)");
+        define("parts", R"(detail(height=16) table(column=(type=long name=no dbname="no" key=yes identity=yes)
+            column=(type=long name=visit dbname="visit" update=yes initial=":visit")
+            column=(type=char(9) name=part dbname="part" update=yes) update="parts" updatewhere=1
+            retrieve="SELECT no, visit, part FROM parts WHERE visit = :visit" arguments=(("visit", number))))");
+        open(std::string(R"(detail(height=16) table(column=(type=long name=no dbname="no" key=yes update=yes )") +
+             (isNumbered ? "identity=yes" : "") +
+             R"() column=(type=char(9) name=lift dbname="lift" update=yes) update="visits" updatewhere=1
+            retrieve="SELECT no, lift FROM visits") )" +
+             child("detail", "parts", "nest_arguments=((\"no\"))"));
+        rfResetTrans(parent->window);
+    }
+    static void put(RFRowframe& report, int column, const RFValueView& value) {
+        report.instance.columns->primary.SetItemKeepOriginal(report.RowCount() - 1, column, value);
+    }
+    // For each visit, as the table has it in the end.
+    template <typename Work>
+    static void forEachVisit(RFInstance& instance, Work work) {
+        for (int row = 0; row < instance.report->RowCount(); ++row)
+            if (const RFNestedReport nested(*instance.report->nestedReports[0], row); nested)
+                work(*nested.child().report);
+    }
+};
+
+TEST_F(NestedParts, NewRowsTakeTheirsAlong) {
+    for (const bool isNumbered : {true, false}) {
+        openVisits(isNumbered);
+        for (const char16_t* const lift : {u"tower", u"museum"}) {
+            RFRowframe& visits = *parent->instance->report;
+            const int number = visits.InsertRow(0);
+            if (!isNumbered)
+                put(visits, 1, RFValueView::ofLong(number * 10));
+            put(visits, 2, RFValueView::ofText(lift));
+        }
+        forEachVisit(*parent->instance, [](RFRowframe& parts) {
+            parts.InsertRow(0);
+            put(parts, 3, RFValueView::ofText(u"lamp"));
+        });
+        const std::unique_ptr<RFInstance> office =
+            rfLoadFullState(parent->instance->extensions, nullptr, *rfGetFullState(*parent->instance), nullptr)
+                .instance;
+        office->report->InitRuntime();
+        office->report->table->connection.login = database.login();
+        EXPECT_EQ(office->report->Update(), 0);
+        forEachVisit(*office, [](RFRowframe& parts) { EXPECT_EQ(parts.Update(), 0); });
+        EXPECT_EQ(database.query(u"SELECT lift, part FROM visits JOIN parts ON parts.visit = visits.no ORDER BY lift"),
+                  "museum|lamp\ntower|lamp\n")
+            << isNumbered;
+    }
+}
+
 } // namespace

@@ -266,11 +266,10 @@ private:
                 return {Saved::yes, std::move(*stored)};
             return {isUnseen ? Saved::no : Saved::unknown}; // the database refuses a key that is taken
         }
-        // Rows with a higher number than the sender knew may be the one in question. Only where another machine was to
-        // save it, is each of them worth a question: otherwise one with the same values.
+        // A row with a higher number than the sender knew may be the one in question.
         const bool isNumberless = account.newestNumber.empty();
         const bool isUnlikely = isSavedHereAlone(row) ? isUnseen || isNumberless : isUnseen && isNumberless;
-        return {!isUnlikely && hasCandidate(row, account.savers != RFOtherSavers::far) ? Saved::unknown : Saved::no};
+        return {!isUnlikely && hasCandidate(row, account.savers == RFOtherSavers::far) ? Saved::unknown : Saved::no};
     }
 
     bool hasGivenKey(const RFUpdatedRow& row) const {
@@ -334,7 +333,7 @@ private:
         return {stored ? Saved::unknown : Saved::unheard};
     }
     // Whether the stored values are such that the sender has given.
-    enum class Explained { whole, inPart };
+    enum class Explained { whole, mostly, inPart };
     bool isExplained(const RFUpdatedRow& row, const std::vector<RFValue>& stored, Explained wanted = Explained::whole) {
         int same = 0, others = 0;
         for (int column = 1; column < m_work.columns.count(); column++) {
@@ -348,44 +347,53 @@ private:
         }
         if (same == 0) // a row of which nothing is known is not deleted
             return others == 0 && !row.row().flags.has(RFRowFlag::excluded);
-        return others == 0 || wanted == Explained::inPart;
+        return others == 0 || wanted == Explained::inPart || (wanted == Explained::mostly && same >= others);
     }
 
-    // Whether the table has a row that the sender does not know and that may be the new one.
-    bool hasCandidate(const RFUpdatedRow& row, bool hasSameValues) {
+    // Whether the table has a row that the sender does not know and that may be the new one. Where another machine was
+    // to save it, a trigger or a colleague may have changed some of its values, and nobody here has heard of that.
+    bool hasCandidate(const RFUpdatedRow& row, bool isFar) {
         const std::string& newestNumber = m_ledger.account(row.row().id).newestNumber;
         const std::vector<int>& keys = m_work.builder.identity.keys;
-        std::u16string sql = u"SELECT " + m_work.builder.fields(keys) + u" FROM " + m_work.stored.table;
+        std::vector<int> columns = keys;
         std::vector<ShrDbBind> values;
-        std::u16string_view joint = u" WHERE ";
+        std::u16string conditions;
         for (int column = 1; column < m_work.columns.count(); column++) {
             const std::vector<RFValueView> given = givenTo(row, column);
-            if (!hasSameValues || !isWritten(column) || isNumbered(column) || given.empty())
+            if (!isWritten(column) || isNumbered(column) || given.empty())
                 continue;
-            sql.append(std::exchange(joint, u" AND ")).append(u"(");
+            columns.push_back(column);
+            conditions += conditions.empty() ? u"((" : isFar ? u" OR (" : u" AND (";
             for (const RFValueView& value : given) {
-                sql += &value == &given.front() ? u"" : u" OR ";
-                if (!m_work.stored.appendCondition(sql, column, value, RFStoredColumns::Match::exact, &values))
+                conditions += &value == &given.front() ? u"" : u" OR ";
+                if (!m_work.stored.appendCondition(conditions, column, value, RFStoredColumns::Match::exact, &values))
                     return false;
             }
-            sql += u")";
+            conditions += u")";
         }
+        conditions += conditions.empty() ? u"" : u")";
         for (int column = 1; column < m_work.columns.count() && !newestNumber.empty(); column++)
             if (isNumbered(column)) // the number has nothing but digits
-                sql.append(std::exchange(joint, u" AND "))
+                conditions.append(conditions.empty() ? u"" : u" AND ")
                     .append(m_work.builder.fields({column}))
                     .append(u" > ")
                     .append(ShrFromUtf8(newestNumber));
-        if (joint == u" WHERE ") // nothing tells one from another
-            return !hasSameValues;
-        ShrDbStatement* const statement = m_work.runner.prepare(sql);
+        if (conditions.empty()) // nothing tells one from another
+            return isFar;
+        ShrDbStatement* const statement = m_work.runner.prepare(
+            u"SELECT " + m_work.builder.fields(columns) + u" FROM " + m_work.stored.table + u" WHERE " + conditions);
         if (!statement)
             return false;
-        const std::vector<ShrDbWanted> wanted = rfWantedFor(m_work.columns, keys);
+        const std::vector<ShrDbWanted> wanted = rfWantedFor(m_work.columns, columns);
         statement->fetchAs(wanted);
         bool isFound = false;
-        for (bool isRead = statement->execute(values); isRead && !isFound && statement->fetch();)
-            isFound = !isKnown({statement->row().begin(), statement->row().end()});
+        for (bool isRead = statement->execute(values); isRead && !isFound && statement->fetch();) {
+            std::vector<RFValue> stored(size_t(m_work.columns.count()));
+            for (size_t i = 0; i < columns.size(); i++)
+                stored[size_t(columns[i])] = statement->row()[i];
+            isFound = !isKnown({statement->row().begin(), statement->row().begin() + ptrdiff_t(keys.size())}) &&
+                      (!isFar || isExplained(row, stored, Explained::mostly));
+        }
         statement->closeCursor();
         return isFound;
     }

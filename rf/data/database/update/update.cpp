@@ -263,6 +263,7 @@ void RFUpdateDbi::tellLeftOut() {
     rfReportDbError(
         m_report, m_context.get(),
         {error.code, error.text, error.sql, error.buffer, error.row, false, RFMessage::none, ask, error.kind});
+    noteLeftOut();
 }
 
 // Names the refused row for the user, such as "new.csv: line 3" or by what it shows. Empty when the row is gone.
@@ -353,4 +354,15 @@ void RFUpdateDbi::tellWithConflicts(const RFUpdateError& error, std::optional<RF
         refused->reason += u' ' + shownRecord(m_report.instance, other) + u": " + contestedIn(other);
     }
     tell(error, refused);
+}
+
+// For whoever asks afterwards, and has all rows before them.
+void RFUpdateDbi::noteLeftOut() const {
+    std::u16string reasons;
+    for (const auto& [refused, error] : m_leftOut)
+        reasons += (reasons.empty() ? u"" : u" ") + shownRecord(m_report.instance, refused) + u": " +
+                   contestedIn(refused) + (refused.reason.ends_with(u'.') ? u"" : u".");
+    ShrNoteReason(reasons, m_leftOut.front().second.kind);
+    if (std::ranges::any_of(m_leftOut, [](const auto& each) { return each.second.quotesServer; }))
+        ShrNoteServersWords();
 }

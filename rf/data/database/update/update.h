@@ -51,6 +51,7 @@ private:
     void tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused);
     void tellWithConflicts(const RFUpdateError& error, std::optional<RFRefusedRow> refused);
     void tellLeftOut();
+    void noteLeftOut() const;
     std::optional<RFRefusedRow> refusedRow(const RFUpdateError& error) const; // none when it is not the row's fault
 
     RFRowframe& m_report;

@@ -2,8 +2,13 @@
 
 #include <algorithm>
 
+// What the database has, of a row that was saved.
+static const std::vector<RFItemRecord>& itemsOf(const RFRowRecord& record) {
+    return record.items.empty() ? record.notes.saved : record.items;
+}
+
 void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
-    const Items& items = record.items.empty() ? record.notes.saved : record.items;
+    const Items& items = itemsOf(record);
     const RFRowPlace place = m_merged.find(own.number);
     const RFRowAccount& account = m_ledger.account(own.number);
     if (account.isForOthers() && m_ledger.saves) // so no answer can be meant
@@ -12,7 +17,7 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
     if (!place && record.isDeleted() && account.isGone)
         m_ledger.openAccount(own.number).savers = RFOtherSavers::none;
     if (!place)
-        return saved && saved->exists() ? hearOfUnwanted(own, items, std::move(*saved)) : void();
+        return saved && saved->exists() ? hearOfUnwanted(own, record, std::move(*saved)) : void();
     if (!saved && own.version > account.answered && (account.awaitsAnswer() || account.origin)) {
         if (!items.empty())
             saved = forgottenVersion(place, items);
@@ -31,7 +36,7 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
         m_ledger.openAccount(own.number).savers = RFOtherSavers::none;
         return m_merged.remove(place);
     }
-    takeFilledIn(place, items, *saved);
+    takeFilledIn(place, record, *saved);
     place.buffer->setOriginals(place.index, *saved);
     if (row.changes == own.version && saved->exists())
         row.flags.set(RFRowFlag::modified, false);
@@ -52,7 +57,7 @@ RFSentVersion RFAnswers::forgottenVersion(const RFRowPlace& place, const Items& 
 }
 
 // A new row was inserted although it was deleted here meanwhile. Nobody wants it: it is to be deleted in the database.
-void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const Items& items, RFSentVersion saved) {
+void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const RFRowRecord& record, RFSentVersion saved) {
     const RFRowAccount& account = m_ledger.account(own.number);
     // Who takes the deletion back finds the row as it was then.
     const auto later = account.unanswered.upper_bound(own.version);
@@ -66,7 +71,7 @@ void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const Items& items, RFSent
         rfMakeBlobCell(place.row().item(column)).content = blob;
         saved.blobs.try_emplace(column); // it was inserted without those that came later
     }
-    takeFilledIn(place, items, saved);
+    takeFilledIn(place, record, saved);
     place.row().changes = std::max(own.version, account.unanswered.empty() ? 0 : account.unanswered.rbegin()->first);
     m_ledger.openAccount(own.number).isGone = false;
     noteAnswer(own);
@@ -76,8 +81,9 @@ void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const Items& items, RFSent
 }
 
 // Takes over what the database has filled in. What was changed here since stays, with the value as its original on
-// which that change rests.
-void RFAnswers::takeFilledIn(const RFRowPlace& place, const Items& items, RFSentVersion& saved) const {
+// which that change rests: the one that was sent, where others have changed that again, for nobody has seen theirs.
+void RFAnswers::takeFilledIn(const RFRowPlace& place, const RFRowRecord& record, RFSentVersion& saved) const {
+    const Items& items = itemsOf(record);
     for (int column = 1; saved.exists() && column < m_merged.table.count(); column++) {
         if (!m_merged.travels(column))
             continue;
@@ -88,7 +94,7 @@ void RFAnswers::takeFilledIn(const RFRowPlace& place, const Items& items, RFSent
         const bool wasGiven = place.row().isNew() || std::ranges::count(saved.given, column) > 0;
         if (!isAsKnown && !wasGiven && !place.row().hasOriginal(column)) // another answer has brought it
             known = place.now(column);
-        if (items.empty() || !(isAsKnown || wasGiven))
+        if (items.empty() || !(isAsKnown || (wasGiven && !record.notes.isRefused)))
             continue;
         known = items[size_t(column)].value;
         if (isAsKnown)

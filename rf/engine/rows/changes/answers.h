@@ -21,8 +21,8 @@ private:
     using Items = std::vector<RFItemRecord>;
 
     RFSentVersion forgottenVersion(const RFRowPlace& place, const Items& items) const;
-    void hearOfUnwanted(const RFRowLabel& own, const Items& items, RFSentVersion saved);
-    void takeFilledIn(const RFRowPlace& place, const Items& items, RFSentVersion& saved) const;
+    void hearOfUnwanted(const RFRowLabel& own, const RFRowRecord& record, RFSentVersion saved);
+    void takeFilledIn(const RFRowPlace& place, const RFRowRecord& record, RFSentVersion& saved) const;
     bool isChanged(const RFRow& row) const;
     std::set<int> contestedBy(const Items& found, const RFRowPlace& place) const;
     void noteAnswer(const RFRowLabel& own);

@@ -82,9 +82,10 @@ struct RFRowOrigin {
     int32_t message = 0; // by which it came
     Way way = Way::taken;
     RFRowName name = {};
-    bool isHandedOn = false; // that copy had it from another one
-    bool isEdited = false;   // there, since it came or was made
-    bool isNew = false;      // for the copy that it came from; or it is to be inserted again
+    bool isHandedOn = false;  // that copy had it from another one
+    bool isEdited = false;    // there, since it came or was made
+    bool isNew = false;       // for the copy that it came from; or it is to be inserted again
+    bool isOvertaken = false; // it was saved before as it came, and others have changed it since
     // Who has sent it, and which copies that was before: the oldest first.
     std::shared_ptr<const std::vector<RFFormerCopy>> line = {};
 

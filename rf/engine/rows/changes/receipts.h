@@ -24,6 +24,9 @@ std::string rfKeyDigest(const std::vector<RFValue>& key); // the same everywhere
 // Stands for a copy's name in answers, which other users may get as well. The name itself stays secret: whoever knows
 // it can ask for the rows of the copy.
 uint64_t rfCopyDigest(uint64_t name);
+// Whoever opens a file has the unsaved changes that are in it, and may send them. So a receipt names such a version for
+// all of them, by its number alone, and for who wrote the file.
+uint64_t rfNameOfVersion(int32_t version, uint64_t writer = 0);
 
 // A map that keeps only the newest entries.
 template <typename Key, typename Value, size_t kMost>

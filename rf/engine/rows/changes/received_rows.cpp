@@ -187,6 +187,7 @@ private:
         if (isGone && !m_isUnnamed && !saved.mayComeBack(record.isNew(), record.notes.deletions))
             return refuse(record, kDeletedByOthers, ShrFailureKind::conflict);
         origin.isNew |= isGone;
+        origin.isOvertaken = saved.isAsSent() && saved.isNews();
         if (saved.isAsSent())
             takeLater(record, saved.written());
         const bool isInserted = saved.isStored() && (record.isNew() || !saved.isNumberKnown(m_table, storedIn(record)));

@@ -21,7 +21,7 @@ struct RFRowNotes {
     bool wasSent = false;                  // to be saved, and nobody has answered
     bool wasRequested = false;             // the same, and not only in a backup
     bool wasInState = false;               // as it is now: in a backup, or to be saved
-    bool isRefused = false;                // others had changed it; nobody has corrected it since
+    bool isRefused = false;                // others had changed it, or have done so since it was saved
     RFEarlierItems earlier = {};           // what may be stored by now
     std::vector<int32_t> deletions = {};   // versions in which it was deleted, and may be so by now
     std::map<int, bool> changedBlobs = {}; // by column, of all that travel

@@ -36,6 +36,7 @@ RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<b
     RFRowRecord record{
         row.flags, row.id, isSaved && !isKnown ? RFRow::kNever : row.changes, {}, rfRowNotesOf(table, row, blobs)};
     record.notes.wasSent |= row.isNew() && account.mayBeSaved();
+    record.notes.isRefused |= isSaved && account.origin && account.origin->isOvertaken;
     if (account.origin) {
         record.id = account.origin->label.number;
         record.changes = account.origin->label.version + !(isSaved || row.changes == account.origin->changes);

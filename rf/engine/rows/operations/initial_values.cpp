@@ -97,9 +97,32 @@ RFRow& rfTableAppendInitialRow(RFColumnTable& table, RFBufferKind kind, RFEmptyI
     RFRow& row = buffer.NewRow();
     buffer.leaveNullsToDatabase(buffer.rowCount() - 1);
     for (int column = 1; column < table.count(); column++) {
-        if (!table.columns[column].compute && !table.columns[column].initial.empty())
-            buffer.SetItem(buffer.rowCount() - 1, column, rfColumnInitialValue(table, column, empty));
+        if (table.columns[column].compute || table.columns[column].initial.empty())
+            continue;
+        const RFValue value = rfColumnInitialValue(table, column, empty);
+        if (!value.isNull() || !argumentNamed(table, table.columns[column].initial)) // it may come later
+            buffer.SetItem(buffer.rowCount() - 1, column, value);
     }
     row.flags.set(RFRowFlag::isNew);
     return row;
+}
+
+void rfFollowArguments(RFColumnTable& table, const std::vector<RFRetrievalArgument>& before) {
+    for (int column = 1; column < table.count(); column++) {
+        const RFRetrievalArgument* const argument = argumentNamed(table, table.columns[size_t(column)].initial);
+        if (!argument)
+            continue;
+        const RFValue value = rfColumnInitialValue(table, column, RFEmptyInitial::isText);
+        const std::vector<RFValue>& had = before[size_t(argument - table.arguments.data())].values;
+        const auto isAsItBegan = [&](const RFRow& row) {
+            const RFValueView now = row.item(column).view(table.columns[size_t(column)].type);
+            return now.isNull()
+                       ? !rfIsEmptied(row, column)
+                       : had.size() == 1 && rfIsSameValue(had[0].convertedTo(now.type).value_or(RFValue()), now);
+        };
+        for (RFDataBuffer* buffer : {&table.primary, static_cast<RFDataBuffer*>(&table.filtered)})
+            for (int row = 0; row < buffer->rowCount(); row++)
+                if (buffer->row(row).isNew() && isAsItBegan(buffer->row(row)))
+                    buffer->SetItem(row, column, value);
+    }
 }

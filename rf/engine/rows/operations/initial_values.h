@@ -15,3 +15,6 @@ std::u16string rfInitialText(std::u16string_view value);
 // A new row at the end of a buffer, with the initial value of every column that is not calculated.
 RFRow& rfTableAppendInitialRow(RFColumnTable& table, RFBufferKind buffer,
                                RFEmptyInitial empty = RFEmptyInitial::isNullWhenEditedSo);
+
+// The arguments have other values now than `before`: new rows that had begun with those follow them.
+void rfFollowArguments(RFColumnTable& table, const std::vector<RFRetrievalArgument>& before);
