@@ -2,6 +2,7 @@
 
 #include "platform/draw/color.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -31,6 +32,13 @@ bool showsWholeRows(const RFInstance& instance, int32_t rowHeight, int32_t room)
     const int64_t lines = (int64_t(instance.columns->primary.rowCount()) + across - 1) / across;
     return report.summary->objects.empty() ||
            lines * rowHeight + rfBandHeightInPixels(instance, *report.summary) > room;
+}
+
+// The header may be higher there than on later pages.
+int32_t moreOnFirstPage(const RFInstance& instance) {
+    const bool isThere = instance.units.isOnPaper() && !instance.isNestedChild && instance.pages.isPaginated &&
+                         instance.view.scrollY < instance.pages.pageHeight;
+    return isThere ? rfLayoutOf(instance).firstSheet.top : 0;
 }
 
 constexpr int kLeastShare = 20; // the rows need at least a twentieth of a sheet
@@ -66,6 +74,8 @@ RFBandPlaces rfBandPlaces(const RFInstance& instance) {
         places.headers.push_back({left, y, view.width, y + height});
         y += height + gapBelowHeaders(instance);
     }
+    if (!places.headers.empty())
+        places.headers.back().bottom += moreOnFirstPage(instance);
     const int32_t below = rfBandHeightInPixels(instance, *report.footer);
     const int32_t footerTop = std::max(y, view.marginTop + view.height - below);
     const int32_t rows = heightOfRows(instance, y - view.marginTop, below);
@@ -86,7 +96,8 @@ bool rfBandsExceedPage(const RFInstance& instance) {
     if (!instance.units.isOnPaper() || instance.isNestedChild || height <= 0)
         return false;
     const RFBandPlaces places = rfBandPlaces(instance);
-    const int32_t above = places.headers.empty() ? 0 : places.headers.back().bottom - instance.view.marginTop;
+    const int32_t above =
+        places.headers.empty() ? 0 : places.headers.back().bottom - instance.view.marginTop - moreOnFirstPage(instance);
     return height - above - places.footer.height() < height / kLeastShare;
 }
 

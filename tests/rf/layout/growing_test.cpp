@@ -294,6 +294,27 @@ TEST(Growing, HeadersHaveRoomForTheTextOfEveryPage) {
     }
 }
 
+// Its room is that of one row.
+TEST(Growing, ALetterheadCostsTheFirstPageAlone) {
+    const std::string place = R"( x="0" y="0" width="90" height="40")" + kLook + ")";
+    for (const std::string& letterhead :
+         {"compute(band=header height.autosize=yes expression=\"if(page() = 1, 'A', '')\"" + place,
+          "text(band=header text=\"A\" visible=\"1~tif(page() = 1, 1, 0)\"" + place}) {
+        PaintedReport report(
+            "header(height=0 height.autosize=yes) detail(height=20) summary(height=0) footer(height=0) " + letterhead,
+            std::vector<Sale>(12, {"E", "E"}));
+        report.beginPrinting();
+        report.layOut(300, 100);
+        const RFInstance& instance = *report.instance;
+        EXPECT_EQ(instance.pages.pageHeight, 100);
+        const int32_t first = instance.columns->primary.layout(0).top;
+        EXPECT_GT(first, 0);
+        EXPECT_EQ(rfBandPlaces(instance).headers[0].height(), first);
+        EXPECT_EQ(instance.columns->primary.layout(3).page, first > 20 ? 2 : 1);
+        EXPECT_EQ(instance.columns->primary.layout(11).page, 3);
+    }
+}
+
 TEST(Growing, ATextThatNoPageHoldsBeginsWhereItStands) {
     const auto pageOfText = [](int linesBefore, int lines) {
         const auto text = [](int count) {

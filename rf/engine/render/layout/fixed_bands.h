@@ -1,4 +1,5 @@
-// Headers and footers stand on every page with other texts, and have the same room on all of them.
+// Headers and footers stand on every page with other texts, and have the same room on all of them; only on the first
+// page a header may have more.
 #pragma once
 
 struct RFInstance;

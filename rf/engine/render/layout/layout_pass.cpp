@@ -155,6 +155,8 @@ void RFLayoutPass::checkBands() const {
 }
 
 void RFLayoutPass::measureFixedBands() {
+    if (!m_instance.isNestedChild)
+        rfLayoutOf(m_instance).firstSheet = {};
     const int lastRow = std::max(0, m_rowCount - 1);
     const auto measure = [&](RFBand& band, int row) {
         if (band.heightAutosize)

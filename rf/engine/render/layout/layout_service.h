@@ -67,7 +67,8 @@ public:
 
     // Set while the layout pass measures a band that may continue on further pages: its place on the strip.
     std::optional<int32_t> measuredBandTop;
-    // On the first sheet of a nested report, `top` is where its rows begin in each newspaper column.
+    // On the first sheet of a nested report, `top` is where its rows begin in each newspaper column. Any other report
+    // has a header there that is higher by so much than on later pages.
     struct FirstSheet {
         int32_t top = 0;
         int columns = 1;
