@@ -17,6 +17,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/totals/carried_sums.h"
 
 #include <algorithm>
 #include <cmath>
@@ -147,15 +148,16 @@ std::u16string_view RFTextGob::GetText(RFInstance& instance, int row, RFShownTex
 // Behind the last row, fields show the last row's values.
 std::u16string_view RFComputeGob::GetText(RFInstance& instance, int row, RFShownText& buffer) const {
     row = std::min(row, std::max(instance.columns->primary.rowCount() - 1, 0));
-    RFEvalContext context{instance, *instance.columns, row};
+    const RFCarriedField field = band ? rfCarriedField(*band, expression, row) : RFCarriedField{expression, row};
+    RFEvalContext context{instance, *instance.columns, field.row};
     std::u16string_view pattern = rfInstanceEvalStringProperty(instance, row, format);
     if (expression->kind == RFExprKind::boolean) {
-        int value = rfExprEvalBoolean(*expression, context);
+        int value = rfExprEvalBoolean(*field.expression, context);
         RFValueView text =
             value < 0 ? RFValueView(RFValueType::string) : RFValueView::ofText(value != 0 ? u"true" : u"false");
         buffer.formatColor = instance.formats.format(pattern, text, buffer.text);
     } else {
-        buffer.formatColor = instance.formats.format(pattern, rfExprEvaluate(*expression, context), buffer.text);
+        buffer.formatColor = instance.formats.format(pattern, rfExprEvaluate(*field.expression, context), buffer.text);
     }
     return buffer.text;
 }

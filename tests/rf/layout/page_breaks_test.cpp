@@ -1,6 +1,7 @@
 // Which bands stand on which page.
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/render/layout/strip.h"
 #include "tests/rf/layout/painted_report.h"
 
@@ -213,6 +214,39 @@ TEST(PageBreaks, EndWhateverTheHeights) {
             EXPECT_GE(report.row(row).top, report.row(row - 1).top + report.row(row - 1).height) << height;
         report.paint(300, 100);
     }
+}
+
+// Whatever runs over the end of a page: a row, the trailer of its group or the summary.
+TEST(PageBreaks, WhatIsCarriedForwardIsBroughtForward) {
+    const std::string place = std::string(" x=\"0\" y=\"0\" width=\"90\" height=\"10\"") + kText + ")";
+    const std::string sums = " compute(name=brought band=header expression=\"cumulativeSum(amount for all) - amount\"" +
+                             place + " compute(name=carried band=footer expression=\"cumulativeSum(amount for all)\"" +
+                             place;
+    for (const char* detail : {"20", "30", "45", "130", "250"})
+        for (const char* trailer : {"0", "50", "150"}) {
+            PaintedReport report(
+                "header(height=10) footer(height=10) summary(height=90) detail(height=" + std::string(detail) +
+                    ") group(level=1 header.height=20 trailer.height=" + trailer + " by=(\"city\"))" + sums,
+                {{"a", "Bremen", 1}, {"b", "Bremen", 2}, {"c", "Wien", 4}, {"d", "Wien", 8}, {"e", "Wien", 16}});
+            report.beginPrinting();
+            report.layOut(300, 100);
+            RFInstance& instance = *report.instance;
+            const auto shown = [&](const char16_t* name, int row) {
+                RFShownText text;
+                const auto& field = static_cast<const RFComputeGob&>(*instance.report->FindObjectByName(name));
+                return ShrToUtf8(field.GetText(instance, row, text));
+            };
+            std::string carried = "0";
+            for (int page = 1; page <= instance.pages.count(); ++page) {
+                instance.view.pageNumber = page;
+                instance.view.scrollY = (page - 1) * instance.pages.pageHeight;
+                rfInstanceComputeVisibleRows(instance);
+                EXPECT_EQ(shown(u"brought", instance.view.firstRow), carried)
+                    << detail << " " << trailer << " " << page;
+                carried = shown(u"carried", instance.view.lastRow);
+            }
+            EXPECT_EQ(carried, "31");
+        }
 }
 
 } // namespace
