@@ -27,6 +27,19 @@ bool isOpenQuote(std::u16string_view token) {
     return token == u"\"" || token == u"'";
 }
 
+// Whether the line around the position has a quote without a partner.
+bool hasOddQuotes(std::u16string_view text, size_t position) {
+    const char16_t quote = text[position];
+    const size_t before = text.substr(0, position).rfind(u'\n');
+    bool isOdd = false;
+    for (size_t i = before == text.npos ? 0 : before + 1; i < text.size() && text[i] != u'\n'; ++i)
+        if (text[i] == u'~')
+            ++i;
+        else
+            isOdd ^= text[i] == quote;
+    return isOdd;
+}
+
 // What other programs call an attribute.
 std::u16string_view meantBy(std::u16string_view name) {
     constexpr std::pair<std::u16string_view, std::u16string_view> kWords[] = {
@@ -168,11 +181,43 @@ std::u16string rfMistakeInStatement(const RFCompileContext& context) {
     return u"There is no attribute " + ShrNamed(token) + u" here" + guess.endOfSentence();
 }
 
+void rfBlameOpenText(RFCompileContext& context) {
+    const size_t end = context.scanner.position();
+    ShrTokenizer scanner = context.scanner;
+    scanner.moveTo(0);
+    const std::u16string_view text = scanner.rest();
+    std::u16string attribute;
+    for (ShrTokenClass next = scanner.peek(); next != ShrTokenClass::end && scanner.position() <= end;
+         next = scanner.peek()) {
+        size_t start = scanner.position();
+        while (ShrIsBlank(text[start]))
+            ++start;
+        const std::u16string token(*scanner.next(next));
+        if (next == ShrTokenClass::word)
+            attribute = token;
+        const bool isOpen = next == ShrTokenClass::punctuation && isOpenQuote(token);
+        // Behind a text stands a blank or the end of a list, and not the beginning of the next text.
+        const bool runsOn = next == ShrTokenClass::quoted && !ShrIsBlank(scanner.following()) &&
+                            std::u16string_view(u"),\0", 3).find(scanner.following()) == std::u16string_view::npos;
+        if (!(isOpen || runsOn) || !hasOddQuotes(text, start))
+            continue;
+        context.scanner.moveTo(start);
+        context.remark = u"The text of " + ShrNamed(attribute) + u" has no quote at its end.";
+        return;
+    }
+}
+
 std::u16string rfUnknownStatement(const RFInstance& instance, std::u16string_view keyword) {
     ShrGuess guess(keyword);
     for (const RFStatement* statement : rfStatements(instance))
         guess.consider(statement->keyword);
     return u"There is no statement " + ShrNamed(keyword) + guess.endOfSentence();
+}
+
+std::u16string rfUnusableMask(std::u16string_view mask) {
+    return u"Nothing can be typed into the mask " + ShrNamed(mask) +
+           u". \"#\" stands for a digit, \"a\" for a letter or digit and \"x\" for anything; dates have masks like "
+           u"\"yyyy-mm-dd\".";
 }
 
 std::u16string rfUnknownBand(std::u16string_view name) {

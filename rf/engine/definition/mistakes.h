@@ -13,7 +13,11 @@ std::u16string rfNameForAuthors(const RFInstance&, const RFGob&);
 std::u16string rfMistakeInValue(const RFCompileContext&, std::u16string_view name, const RFAttribute&, size_t start);
 // The next token of a statement, which is neither an attribute of the table that was asked last nor a ")".
 std::u16string rfMistakeInStatement(const RFCompileContext&);
+// A text without its end quote goes on to the next quote, and only what follows there cannot be read. Once a statement
+// has failed, this moves the scanner back to such a text, and the remark names it.
+void rfBlameOpenText(RFCompileContext&);
 std::u16string rfUnknownStatement(const RFInstance&, std::u16string_view keyword);
+std::u16string rfUnusableMask(std::u16string_view mask);
 std::u16string rfUnknownBand(std::u16string_view name);
 std::u16string rfUnknownObject(const RFInstance&, std::u16string_view name);
 // An item of a request that names nothing, such as "titel.text". It begins at `start`.

@@ -301,4 +301,14 @@ TEST(Fields, ARequiredOneThatWasEmptiedAgainMayBeLeft) {
     EXPECT_THAT(form.messages, testing::IsEmpty());
 }
 
+// What people type goes into a field that they see.
+TEST(Fields, AHiddenColumnIsNotTheCurrentOne) {
+    Form form(formOf({{"a", "char(9)", "name=a"}, {"b", "char(9)", "name=b"}}, R"(data("1", "2",))"));
+    EXPECT_EQ(form.at(), std::pair(1, 1));
+    EXPECT_EQ(form.modify(u"a.visible=0"), "");
+    EXPECT_EQ(form.at(), std::pair(1, 2));
+    EXPECT_EQ(form.modify(u"b.visible=0"), "");
+    EXPECT_EQ(form.at(), std::pair(1, 0));
+}
+
 } // namespace

@@ -228,7 +228,6 @@ TEST(Typing, AnEmptiedItemIsNullOrRequired) {
 TEST(Typing, AnItemThatIsHiddenMeanwhileHandsOn) {
     Form form(formOf({{"a"}, {"b"}}, R"(data("1", "2",))"), 0, RF_EX_FORM_HABITS);
     form.modify(u"a.visible='0'");
-    form.press("Home"); // shows where the keys work now
     form.type(u"new\t");
     EXPECT_EQ(form.describe(u"rowframe.data"), "1\tnew");
 }
@@ -781,7 +780,9 @@ TEST(Typing, WhatIsPastedBeyondTheLimitIsRefusedAndNotCut) {
 
 // In a window with the habits of forms.
 TEST(Typing, WhatHasNoRoomIsRefusedAndNotCut) {
-    for (const FormColumn& column : {FormColumn{"a", "char(5)"}, {"a", "char(20)", "edit.limit=5"}}) {
+    for (const FormColumn& column : {FormColumn{"a", "char(5)"},
+                                     {"a", "char(20)", "edit.limit=5"},
+                                     {"a", "char(20)", "ddlb.limit=5 ddlb.allowedit=yes"}}) {
         Form form(formOf({column, {"b"}}, R"(data("old", "",))"), 0, RF_EX_FORM_HABITS);
         form.type(u"0171-5\t");
         EXPECT_THAT(form.messages,

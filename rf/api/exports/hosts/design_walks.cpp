@@ -119,7 +119,7 @@ RFColumnInfo columnRecord(RFInfoState& state, const RFColumnDef& column, int16_t
             .criteria_dialog = column.flags.has(criteriaDialog),
             .identity = column.flags.has(identity),
             .updatewhereclause = !column.flags.has(notInWhere),
-            .decimals = uint8_t(column.scale),
+            .decimals = uint8_t(column.type == RFValueType::decimal ? column.scale : 0),
             .binaryhex = column.flags.has(binaryHex)};
 }
 

@@ -223,7 +223,8 @@ void RFCompileContext::fail(std::u16string message) {
 }
 
 bool RFCompileContext::acceptEquals() {
-    return scanner.accept(u'=') || refuse(u"A \"=\" and a value must follow here.");
+    return scanner.accept(u'=') || refuse(scanner.following() == u'(' ? u"A \")\" is missing before this statement."
+                                                                      : u"A \"=\" and a value must follow here.");
 }
 
 void RFCompileContext::want(std::u16string_view form) {

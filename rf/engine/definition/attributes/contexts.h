@@ -64,8 +64,9 @@ public:
     ShrTokenizer scanner;
     std::u16string error;
 
-    int level = 0; // the number in brackets behind the statement's keyword: "header[2](...)"
-    int index = 0; // the number in parentheses behind an indexed attribute: "crosstabdata(2)=..."
+    bool isOfOlderRelease = false; // what was left out there keeps the meaning that it had
+    int level = 0;                 // the number in brackets behind the statement's keyword: "header[2](...)"
+    int index = 0;                 // the number in parentheses behind an indexed attribute: "crosstabdata(2)=..."
 
     const RFAttributeTable* lastTable = nullptr; // that was asked for an attribute
 
@@ -110,6 +111,7 @@ enum class RFModifyEffect : uint32_t {
     recompileDrawing = 1 << 16, // pens, brushes and fonts are made anew
     contentHeight = 1 << 17,    // of an object that sizes itself
     editor = 1 << 18,           // of a column: it is made again
+    currentItem = 1 << 19,      // its object may have been hidden
 };
 
 class RFModifyContext : public RFCompileContext {

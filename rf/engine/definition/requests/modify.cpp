@@ -29,6 +29,8 @@ bool modifyObject(RFModifyContext& context, RFGob& object, std::u16string_view a
     rfTellDoubtfulTexts(context.instance, object, attribute);
     rfTellDoubtfulNames(context.instance, object, attribute);
     noticeLabels(context);
+    if (attribute == u"visible")
+        context.effects.set(RFModifyEffect::currentItem);
     return true;
 }
 

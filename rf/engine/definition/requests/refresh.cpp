@@ -8,6 +8,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/shown_changes.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"
 
@@ -72,6 +73,8 @@ void rfModifyRefresh(RFModifyContext& context) {
     if (!instance.isRedrawOff && (context.effects.has(RFModifyEffect::repaint) || context.effects.hasAny(kMovesRows)))
         instance.display->invalidateAll();
     instance.display->editorChanged();
+    if (context.effects.has(RFModifyEffect::currentItem))
+        rfLeaveHiddenItem(report);
     if (!context.changedObjects.empty() && !instance.columns->rows().isInPass())
         rfDropDownAutoRetrieve(instance);
 }

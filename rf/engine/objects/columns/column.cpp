@@ -1,6 +1,8 @@
 #include "rf/engine/objects/columns/column.h"
 
+#include "rf/engine/definition/mistakes.h"
 #include "rf/engine/objects/columns/column_attributes.h"
+#include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/visitor.h"
 #include "rf/engine/report/form_habits.h"
@@ -275,19 +277,23 @@ RFOutcome RFColumnGob::Modify(RFModifyContext& context, std::u16string_view attr
     auto style = rfEditStyleOfAttribute(attribute);
     bool keepsStyle = !style || *style == edit.style() || attribute.ends_with(u".limit") ||
                       attribute == u"radiobuttons.columns" || attribute == u"inkedit.status";
-    RFColumnEdit oldEdit;
+    const RFColumnEdit oldEdit = edit;
     if (!keepsStyle)
-        oldEdit =
-            std::exchange(edit, rfFormHabits(context.instance).changedStylesAreUsual() ? RFColumnEdit::usual(*style)
-                                                                                       : RFColumnEdit::cleared(*style));
+        edit = rfFormHabits(context.instance).changedStylesAreUsual() ? RFColumnEdit::usual(*style)
+                                                                      : RFColumnEdit::cleared(*style);
     bool getsInk = attribute.starts_with(u"ink.") && !ink;
     if (getsInk)
         ink.emplace().isAntialiased = false;
 
     RFOutcome outcome = RFDataGob::Modify(context, attribute);
+    const auto* mask = attribute == u"editmask.mask" ? editAs<RFEditMaskSettings>() : nullptr;
+    if (outcome == RFOutcome::done && mask && mask->mask && mask->mask->isConstant() &&
+        !rfIsMaskOf(context.instance, *this, mask->mask->source)) {
+        context.refuse(rfUnusableMask(mask->mask->source));
+        outcome = RFOutcome::failed;
+    }
     if (outcome != RFOutcome::done) {
-        if (!keepsStyle)
-            edit = std::move(oldEdit);
+        edit = oldEdit;
         if (getsInk)
             ink.reset();
         return outcome;

@@ -217,6 +217,20 @@ int rfGoToItem(RFRowframe& report, RFCurrentItem target) {
     return 0;
 }
 
+static void goToFirstOpenColumn(RFRowframe& report) {
+    if (report.instance.columns->typed)
+        rfAcceptText(report);
+    if (const int row = rfCurrentRow(report))
+        moveTo(report, {row, firstOpenColumn(report, row)});
+}
+
+void rfLeaveHiddenItem(RFRowframe& report) {
+    const int row = rfCurrentRow(report);
+    const RFColumnGob* const object = row == 0 ? nullptr : rfCurrentObject(report);
+    if (object && !rfIsVisible(report.instance, *object, row - 1))
+        goToFirstOpenColumn(report);
+}
+
 void rfKeepToTabStops(RFRowframe& report) {
     const int row = rfCurrentRow(report);
     if (row == 0)
@@ -224,10 +238,7 @@ void rfKeepToTabStops(RFRowframe& report) {
     const std::vector<RFColumnGob*> stops = stopsOfRow(report, row);
     if (std::ranges::find(stops, rfCurrentColumn(report), &RFColumnGob::column) != stops.end())
         return;
-    if (report.instance.columns->typed)
-        rfAcceptText(report);
-    if (const int rowNow = rfCurrentRow(report))
-        moveTo(report, {rowNow, firstOpenColumn(report, rowNow)});
+    goToFirstOpenColumn(report);
 }
 
 void rfFollowRows(RFRowframe& report, const RFRowsEvent& event) {

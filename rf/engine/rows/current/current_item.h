@@ -32,6 +32,8 @@ int rfSetCurrentItem(RFRowframe&, int row, int column);
 int rfGoToItem(RFRowframe&, RFCurrentItem);
 // After the tab order changed: the current column is one that the tab key stops at, if there is any.
 void rfKeepToTabStops(RFRowframe&);
+// After objects were hidden: nobody types into what is out of sight.
+void rfLeaveHiddenItem(RFRowframe&);
 
 // After the rows changed, the current item goes where its record stands. The host is not asked, and hears of it by
 // rfAnnounceCurrentItem.

@@ -185,11 +185,13 @@ private:
     std::u16string hint(const RFColumnGob& object) {
         const RFValueType type = definition().type;
         const bool isChosen = object.edit.control().isList || object.edit.control().isChoice;
-        if (!rfFormHabits(m_instance).refusalsExplain() || isChosen)
+        if (!rfFormHabits(m_instance).refusalsExplain())
+            return {};
+        const std::optional<int> room = rfRoomWhenTooLong(m_instance, m_row - 1, object, *m_text);
+        if (!room && isChosen)
             return {};
         if (!rfIsText(type) || object.edit.control().hasMask)
             return rfRefusalHint(m_instance, m_row - 1, object, m_seenText.empty() ? *m_text : m_seenText);
-        const std::optional<int> room = rfRoomWhenTooLong(m_instance, m_row - 1, object, *m_text);
         const std::u16string_view words = cvIsRtf(*m_text)
                                               ? u"\nWith its look it takes %d letters, and there is room for %d."
                                               : u"\nIt has %d letters, and there is room for %d.";
@@ -450,8 +452,11 @@ std::optional<int> rfRoomWhenTooLong(const RFInstance& instance, int row, const 
     const RFColumnDef& definition = instance.columns->columns[size_t(object.column)];
     if (!rfIsText(definition.type))
         return std::nullopt;
-    const bool hasLimit =
-        object.editAs<RFEditSettings>() && object.limit > 0; // the number means something else to others
+    // To others the number means something else. What a list offers may be chosen, however long it is.
+    const bool isTypedIntoList =
+        object.editAs<RFDropDownListSettings>() && object.codeTable(instance).findValue(text) < 0;
+    const bool isCounted = object.editAs<RFEditSettings>() || object.editAs<RFInkEditSettings>() || isTypedIntoList;
+    const bool hasLimit = isCounted && object.limit > 0;
     const size_t room = std::min(definition.length > 1 ? size_t(definition.length) - 1 : SIZE_MAX,
                                  hasLimit ? size_t(object.limit) : SIZE_MAX);
     const RFValueView item = instance.columns->primary.item(row, object.column);
