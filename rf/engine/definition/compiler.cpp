@@ -18,6 +18,7 @@
 
 namespace {
 
+constexpr float kThisRelease = 25;
 constexpr std::u16string_view kExportLine = u"$CVExport";
 
 // Definitions of older releases are read as well. Some numbers must match exactly, others may differ a little: files
@@ -99,8 +100,10 @@ std::unique_ptr<RFInstance> rfNewInstance(const RFExtensions& extensions, VmCont
 
 void rfCompileStatements(RFCompileContext& context) {
     while (context.error.empty() && context.scanner.peek() != ShrTokenClass::end)
-        if (!readStatement(context))
+        if (!readStatement(context)) {
+            rfBlameOpenText(context);
             context.fail();
+        }
 }
 
 void rfCompileFinish(RFCompileContext& context) {
@@ -131,7 +134,9 @@ std::unique_ptr<RFInstance> rfCompileOwn(const RFExtensions& extensions, std::u1
 
     auto instance = rfNewInstance(extensions, host);
     RFCompileContext context(*instance, text);
-    if (!isKnownRelease(readRelease(context.scanner))) {
+    const float release = readRelease(context.scanner);
+    context.isOfOlderRelease = release < kThisRelease;
+    if (!isKnownRelease(release)) {
         error = rfLoadMessage(RFMessage::wrongRelease);
         ShrNoteReason(error + u" A definition begins with \"release 25;\".");
         return nullptr;

@@ -1,5 +1,8 @@
 #include "rf/graph/report/graph_object.h"
 
+#include "rf/engine/definition/attributes/contexts.h"
+#include "rf/engine/definition/doubts.h"
+#include "rf/engine/definition/mistakes.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/paint/marks/warnings.h"
@@ -136,8 +139,24 @@ void RFGraphGob::reportEnded() {
         zivDestroyGraph(std::exchange(m_chart->handle, BGRHandle::none));
 }
 
+// In a group's band a chart means that group. Once it meant all rows there, unless it said otherwise.
+static int16_t usualRange(RFCompileContext& context, const RFGraphGob& chart) {
+    const RFBandKind kind = chart.band ? chart.band->kind : RFBandKind::detail;
+    if (kind != RFBandKind::groupHeader && kind != RFBandKind::groupTrailer)
+        return 0;
+    const auto group = int16_t(chart.band->index + 1);
+    if (!context.isOfOlderRelease)
+        return group;
+    rfTellDoubt(context.instance, rfNameForAuthors(context.instance, chart) +
+                                      u" draws all rows under each group, as in earlier releases. Write range=" +
+                                      ShrIntegerText(group) + u" for those of the group.");
+    return 0;
+}
+
 void RFGraphGob::Bind(RFCompileContext& context) {
     RFAddedGob::Bind(context);
+    if (range == kOfBand)
+        range = usualRange(context, *this);
     destroyGraphs();
     if (m_chart)
         return;

@@ -47,7 +47,9 @@ public:
     RFProperty seriesSort, categorySort;
     RFGraphAxis seriesAxis, categoryAxis, valueAxis;
     RFGraphDisp titleText, legendText, pieText;
-    int16_t range = 0; // 0 all rows, below 0 those of the page, else those of the group of that level
+    // 0 all rows, below 0 those of the page, else those of the group of that level.
+    static constexpr int16_t kOfBand = INT16_MIN; // until the band is known: those of its group, or all
+    int16_t range = kOfBand;
     RFAccessibility accessibility;
     RFProperty enabled;
     int16_t tabSequence = 0;

@@ -4,6 +4,7 @@
 #include "rf/engine/expr/web_paging.h"
 #include "rf/graph/report/document_colors.h"
 #include "tests/rf/graph/charted_report.h"
+#include "tests/support/logged.h"
 #include "tests/support/test_database.h"
 
 namespace {
@@ -112,6 +113,26 @@ TEST(ChartRows, RangesAreTheGroupOrThePage) {
     EXPECT_EQ(tableAt(1), "apples pears | south: 3 - | north: - 2");
     report.instance->states.of<RFWebPaging>() = {.isWriting = true, .rowsPerPage = 3, .firstRow = 3, .endRow = 5};
     EXPECT_EQ(tableAt(1), "apples pears | north: 1 10");
+}
+
+TEST(ChartRows, AChartInTheBandOfAGroupMeansThatGroup) {
+    const struct {
+        std::string release, band, range;
+        const char* means;
+    } cases[] = {{"25", "trailer.2", "", "2"},
+                 {"25", "header.1", "", "1"},
+                 {"25", "summary", "", "0"},
+                 {"22", "trailer.2", "", "0"},
+                 {"25", "trailer.2", "range=0", "0"}};
+    for (const auto& [release, band, range, means] : cases) {
+        takeLogged();
+        const HostedReport report(
+            ShrFromUtf8("release " + release + "; detail(height=20) " + ChartedReport::kSales +
+                        R"( group(level=1 by=("region")) group(level=2 by=("product")) graph(name=chart band=)" + band +
+                        R"( x="0" y="0" width="9" height="9" )" + kTotals + range + ")"));
+        EXPECT_EQ(report.describe(u"chart.range"), means) << release << band << range;
+        EXPECT_EQ(takeLogged().find("Write range=2") != std::string::npos, release == "22");
+    }
 }
 
 // In the order of the whole report; the host hears of one chart only.
