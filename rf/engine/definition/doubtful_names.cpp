@@ -1,5 +1,6 @@
 #include "rf/engine/definition/doubts.h"
 #include "rf/engine/definition/mistakes.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
@@ -201,6 +202,11 @@ void tellTotals(RFInstance& instance, RFGob& object, std::u16string_view changed
             tell(instance, object, attribute.name, property,
                  u" counts " + ShrNamed(total) +
                      u" once for each row, and that is a total already. Add up what stands in the rows.");
+        if (bandLevel >= 0 && bandLevel != INT16_MAX && attribute.name == u"expression" &&
+            rfExprContainsAggregate(*property->tree) && !names(property, u"for"))
+            tell(instance, object, attribute.name, property,
+                 u" is the same below each group: the total of all rows. Write \"for group " +
+                     ShrIntegerText(bandLevel + 1) + u"\", or \"for all\".");
         if (const int level = Fields(instance).innermostGroup(*property->tree); level > bandLevel)
             tell(instance, object, attribute.name, property,
                  u" gives the total of one group alone in band=" + rfBandName(*object.band) + u". Write \"for " +
@@ -220,9 +226,23 @@ void tellChartValues(RFInstance& instance, RFGob& object, std::u16string_view ch
     });
 }
 
+void tellArguments(RFInstance& instance) {
+    const RFTable& table = *instance.report->table;
+    for (int number = 0; table.kind == RFTableKind::select && number < int(table.arguments.size()); ++number) {
+        const std::u16string& name = table.arguments[size_t(number)].name;
+        const std::u16string rest = ShrLower(table.filter + u" " + table.sort);
+        if (std::ranges::count(table.references, number, &RFArgumentRef::argument) == 0 && !isAsked(instance, name) &&
+            rest.find(ShrLower(name)) == rest.npos)
+            rfTellDoubt(instance, u"Nothing asks for the argument " + ShrNamed(name) + u". In a select it is " +
+                                      ShrNamed(u":" + name) + u".");
+    }
+}
+
 } // namespace
 
 void rfTellDoubtfulNames(RFInstance& instance) {
+    if (instance.report->table)
+        tellArguments(instance);
     for (const auto& [name, meanings] : meaningsOf(instance))
         if (meanings.size() > 1 && isAsked(instance, name))
             tellName(instance, name, meanings);

@@ -38,9 +38,12 @@ public:
 
     void tell() {
         for (int number = 1; number < int(m_columns.size()); ++number)
-            if (isWritten(number) && !tellOtherSource(number))
+            if (isWritten(number) && !tellOtherSource(number) && !tellOtherTable(number))
                 tellNamesake(number);
-        m_instance.report->forEachObject([&](RFGob& object) { tellLostInput(object); });
+        m_instance.report->forEachObject([&](RFGob& object) {
+            tellLostInput(object);
+            tellOtherColumn(object);
+        });
     }
 
 private:
@@ -98,6 +101,44 @@ private:
         return true;
     }
 
+    // "customers" of "c.name", where the select says "from customers c". Empty when it does not tell.
+    std::u16string tableOf(int node) const {
+        const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(m_tree.nodes[size_t(node)].name);
+        if (parts.size() < 2)
+            return {};
+        for (const ShrSqlTable& table : m_tree.selects[size_t(m_tree.top)].tables)
+            if (shrIsSameText(ownName(table.alias.empty() ? table.name : table.alias), parts[parts.size() - 2].text))
+                return ownName(table.name);
+        return {};
+    }
+
+    // Such as a column of another table in a join.
+    bool tellOtherTable(int number) {
+        const int given = m_given[size_t(number)];
+        const std::u16string updated = ownName(m_table.updateTable), source = given < 0 ? u"" : tableOf(given);
+        const auto isUpdated = [&](const ShrSqlTable& table) { return shrIsSameText(ownName(table.name), updated); };
+        if (source.empty() || shrIsSameText(source, updated) ||
+            std::ranges::none_of(m_tree.selects[size_t(m_tree.top)].tables, isUpdated)) // it may be a view
+            return false;
+        rfTellDoubt(m_instance, ShrNamed(m_columns[size_t(number)].name) + u" is a column of " + ShrNamed(source) +
+                                    u", and its changes go to " + ShrNamed(updated) +
+                                    u", which the report updates. Write update=no.");
+        return true;
+    }
+
+    // A line that was copied, and has the number of the other column still.
+    void tellOtherColumn(const RFGob& object) {
+        if (object.kind != RFObjectKind::column || object.name.empty())
+            return;
+        const int shown = static_cast<const RFColumnGob&>(object).column,
+                  named = m_instance.columns->numberOf(object.name);
+        if (named != 0 && named != shown && !shrIsSameText(m_columns[size_t(shown)].name, object.name))
+            rfTellDoubt(m_instance, object.name + u": This field shows column " + ShrIntegerText(shown) + u", " +
+                                        ShrNamed(m_columns[size_t(shown)].name) + u", and is called like column " +
+                                        ShrIntegerText(named) + u". Write id=" + ShrIntegerText(named) +
+                                        u", or give it another name.");
+    }
+
     void tellNamesake(int number) {
         const std::u16string target = ownName(m_columns[size_t(number)].databaseName);
         for (int other = 1; other < int(m_columns.size()); ++other) {
@@ -123,8 +164,14 @@ private:
         const int given = m_given[size_t(field.column)];
         const bool isScratch = given >= 0 && !readsColumns(given); // such as "'N' as chosen", for the host
         if (isClosed || isScratch || m_columns[size_t(field.column)].isBlob() || isWritten(field.column) ||
-            isSent(field.column) || !updates())
+            isSent(field.column))
             return;
+        if (!updates()) {
+            if (m_columns[size_t(field.column)].flags.has(RFColumnFlag::updatable))
+                rfTellDoubt(m_instance, u"The table has columns with update=yes, and does not say which table of the "
+                                        u"database they go to: write update=\"...\" behind the select.");
+            return;
+        }
         rfTellDoubt(m_instance, rfNameForAuthors(m_instance, object) +
                                     u": people can type here, and nothing saves it. Write update=yes in its column of "
                                     u"the table, or protect=\"1\" here.");

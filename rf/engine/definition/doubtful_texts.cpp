@@ -5,6 +5,7 @@
 #include "rf/engine/expr/explain.h"
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
@@ -71,6 +72,50 @@ void tellFormats(RFInstance& instance, RFGob& object, std::u16string_view change
     });
 }
 
+// A mask into which nothing can be typed leaves a plain editor.
+void tellMask(RFInstance& instance, const RFGob& object) {
+    if (object.kind != RFObjectKind::column)
+        return;
+    const auto& column = static_cast<const RFColumnGob&>(object);
+    const auto* edit = column.editAs<RFEditMaskSettings>();
+    const bool isNumber = rfIsNumeric(instance.columns->columns[size_t(column.column)].type); // tellFormats has it
+    if (edit && !isNumber && edit->mask && edit->mask->isConstant() &&
+        !rfIsMaskOf(instance, column, edit->mask->source))
+        rfTellDoubt(instance, rfNameForAuthors(instance, object) + u": " + rfUnusableMask(edit->mask->source));
+}
+
+// Points are negative: a positive height is in the unit of the report, and 16 thousandths of a centimetre are a dot.
+void tellFont(RFInstance& instance, const RFGob& object) {
+    constexpr int kLegible = 4; // pixels of a screen
+    const auto* const lettered = dynamic_cast<const RFLetteredGob*>(&object);
+    const RFProperty height = lettered ? lettered->font.height : nullptr;
+    const int32_t units = height && height->isConstant() ? rfDesignedValue(height) : 0;
+    if (units > 1 && instance.units.toPixelsY(units) < kLegible)
+        rfTellDoubt(instance, rfNameForAuthors(instance, object) + u": font.height=" + ShrNamed(height->source) +
+                                  u" is too small to be read. In points it is " +
+                                  ShrNamed(u"-" + ShrIntegerText(units)) + u".");
+}
+
+void tellChoices(RFInstance& instance, const RFColumnDef& column) {
+    const std::vector<RFCodeTableEntry> entries = rfReadCodeTable(column.values);
+    const size_t comma = column.values.find_first_of(u",;|");
+    if (comma != column.values.npos && entries.size() == 1 && !column.values.ends_with(u'/')) {
+        std::u16string several = column.values;
+        std::ranges::replace(several, column.values[comma], u'/');
+        return rfTellDoubt(instance, ShrNamed(column.name) + u": values=" + ShrNamed(column.values) +
+                                         u" is a single choice. Did you mean " + ShrNamed(several + u"/") + u"?");
+    }
+    const auto hasSign = [](const RFCodeTableEntry& entry) { return entry.display.find(u'=') != entry.display.npos; };
+    if (!entries.empty() && column.values.find(u'\t') == column.values.npos && std::ranges::all_of(entries, hasSign))
+        return rfTellDoubt(instance, ShrNamed(column.name) + u": values=" + ShrNamed(column.values) +
+                                         u" stores all that people see. Between a word and its code stands \"~t\".");
+    const auto shown = std::ranges::find(entries, column.initial, &RFCodeTableEntry::display);
+    if (!column.initial.empty() && shown != entries.end() &&
+        std::ranges::count(entries, column.initial, &RFCodeTableEntry::value) == 0)
+        rfTellDoubt(instance, ShrNamed(column.name) + u": initial=" + ShrNamed(column.initial) +
+                                  u" is what people see. Write what is stored: " + ShrNamed(shown->value) + u".");
+}
+
 void tellGroupOrders(RFInstance& instance) {
     for (const auto& group : instance.report->groups) {
         std::u16string message;
@@ -87,6 +132,7 @@ void tellGroupOrders(RFInstance& instance) {
 }
 
 void tellRules(RFInstance& instance, const RFColumnDef& column, int number) {
+    tellChoices(instance, column);
     if (!rfIsInitialKnown(*instance.columns, number))
         rfTellDoubt(instance,
                     ShrNamed(column.name) + u": initial=" + ShrNamed(column.initial) +
@@ -127,7 +173,11 @@ void rfTellSparseNames(RFInstance& instance) {
 }
 
 void rfTellDoubtfulTexts(RFInstance& instance) {
-    instance.report->forEachObject([&](RFGob& object) { tellFormats(instance, object, {}); });
+    instance.report->forEachObject([&](RFGob& object) {
+        tellFormats(instance, object, {});
+        tellMask(instance, object);
+        tellFont(instance, object);
+    });
     tellGroupOrders(instance);
     rfTellSparseNames(instance);
     if (instance.report->table && !instance.report->table->filter.empty())

@@ -60,6 +60,20 @@ std::u16string aboutName(RFInstance& instance, std::u16string_view name, bool is
            (guess.word().empty() ? u"; a text stands in quotes." + listOfColumns(instance) : guess.endOfSentence());
 }
 
+// A computed field that the expression names, and that has a mistake of its own.
+std::u16string_view faultyFieldIn(const RFInstance& instance, std::u16string_view text) {
+    ShrTokenizer scanner(text);
+    for (ShrTokenClass next = scanner.peek(); next != ShrTokenClass::end; next = scanner.peek()) {
+        const std::u16string_view token = *scanner.next(next);
+        const RFGob* const field =
+            next == ShrTokenClass::word ? instance.report->FindObjectByName(ShrLower(token)) : nullptr;
+        if (field && field->kind == RFObjectKind::compute && instance.columns->numberOf(token) == 0 &&
+            static_cast<const RFComputeGob*>(field)->expression->deferred)
+            return field->name;
+    }
+    return {};
+}
+
 // Operators of other languages, and what to write instead.
 std::u16string meantBy(std::u16string_view rest) {
     constexpr std::pair<std::u16string_view, std::u16string_view> kSigns[] = {
@@ -86,7 +100,11 @@ std::u16string rfExprRemark(RFInstance& instance, std::u16string_view text) {
         const size_t behind = size_t(name.data() + name.size() - text.data());
         return u" " + aboutName(instance, name, ShrTrim(text.substr(behind)).starts_with(u'('));
     }
-    if (!parser.remark.empty())
+    if (const std::u16string_view faulty = isWhole ? u"" : faultyFieldIn(instance, text); !faulty.empty())
+        return u" The field " + ShrNamed(faulty) + u" does not compile itself.";
+    const std::u16string_view stopped = ShrTrim(parser.scanner.rest());
+    const bool isForeign = !isWhole && !meantBy(stopped).empty() && !stopped.starts_with(u'\'');
+    if (!parser.remark.empty() && !isForeign)
         return u" " + parser.remark;
     rfExprAcceptDirection(parser.scanner); // it may be a sort key
     const std::u16string_view rest = ShrTrim(parser.scanner.rest());

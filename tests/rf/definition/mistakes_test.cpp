@@ -42,7 +42,9 @@ TEST(Mistakes, OfDefinitionsTellTheMend) {
          "There is no band \"header.1\": the statement of its group must stand before this one."},
         {u"x=\"0\"", u"x=0", "\"x\" takes a value in quotes, not 0."},
         {u"height=90", u"height=\"90\"", "\"height\" takes a whole number without quotes, not \"90\"."},
-        {u"\"Sales\"", u"\"Sales", "\"0\" is no attribute. Is a quote or a \")\" missing before it?"},
+        {u"\"Sales\"", u"\"Sales", "The text of \"text\" has no quote at its end."},
+        {u"\"region\") column", u"\"region) column", "The text of \"dbname\" has no quote at its end."},
+        {u"for all)\"", u"for all)", "The text of \"expression\" has no quote at its end."},
         {u"id=1 x=\"0\" y=\"0\" width=\"60\" height=\"45\"", u"id=1 x=\"0\" y=\"0\" width=\"60\" height=\"45",
          "The text of \"height\" has no quote at its end."},
         {u"height=\"45\")", u"height=\"45\"", "A \")\" is missing before \"column\"."},
@@ -107,6 +109,10 @@ TEST(Mistakes, OfExpressionsTellTheMend) {
          "Everything behind \"like\" is its pattern: put parentheses around the whole condition."},
         {u"amount = true", "Nothing is called \"true\"; it is the number 1."},
         {u"region = 'O''Brien'", "It cannot be read from \"'Brien'\" on; in a text, ~' is a quote."},
+        {u"if(amount == 3, 1, 2)", "It cannot be read from \"= 3, 1, 2)\" on; a single \"=\" compares."},
+        {u"if(amount = 3 && amount = 2, 1, 2)",
+         "It cannot be read from \"&& amount = 2, 1, 2)\" on; \"and\" joins conditions."},
+        {u"case(amount when > 3 then 1 else 2)", "A comparison begins with \"is\": when is > ..."},
         {u"region == 'North'", "It cannot be read from \"= 'North'\" on; a single \"=\" compares."},
     };
     for (const auto& [expression, remark] : cases) {

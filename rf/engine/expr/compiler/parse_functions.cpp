@@ -240,6 +240,10 @@ RFExprParser::Node RFExprParser::parseCaseValues(RFExprType tested) {
                 return nullptr;
             }
             token = kIsEqual + int(comparison - std::begin(kComparisons));
+        } else if (ShrTokenizer ahead = scanner; ahead.peek() == ShrTokenClass::punctuation) {
+            const std::u16string sign(*ahead.next(ShrTokenClass::punctuation));
+            if (std::ranges::count(kComparisons, sign) > 0)
+                remark = u"A comparison begins with \"is\": when is " + sign + u" ...";
         }
         operands.push_back(require(parseExpression()));
         if (!hasFailed() && token == 0 && scanner.acceptWord(u"to")) {
