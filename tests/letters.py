@@ -62,6 +62,12 @@ class Letter:
                 f'svg:width="{width}cm" svg:height="{height}cm"><draw:image><office:binary-data>'
                 f'{base64.b64encode(png()).decode()}</office:binary-data></draw:image></draw:frame>')
 
+    def box(self, content, width, height, x, y, look=""):
+        name = self.style("graphic", '<style:graphic-properties style:wrap="parallel" style:horizontal-pos="from-left" style:horizontal-rel="paragraph" '
+                          f'style:vertical-pos="from-top" style:vertical-rel="paragraph" fo:padding="0.15cm" {look}/>')
+        return (f'<draw:frame draw:style-name="{name}" text:anchor-type="paragraph" svg:x="{x}cm" svg:y="{y}cm" svg:width="{width}cm">'
+                f'<draw:text-box fo:min-height="{height}cm">{content}</draw:text-box></draw:frame>')
+
     def table(self, rows, widths, **look):
         """A row is (its look, cells), and a cell (its look, content) or None where one above or beside it goes on."""
         columns = "".join(f'<table:table-column table:style-name="{self.style("table-column", f"<style:table-column-properties style:column-width={chr(34)}{width}cm{chr(34)}/>")}"/>'
@@ -162,6 +168,8 @@ LETTERS = {
                                   l.p(WORDS, 'fo:background-color="#ffffcc" fo:margin-left="1cm" fo:margin-right="1cm" fo:margin-top="0.3cm"') + l.p("Yours")),
     "bordered_paragraphs": Letter(lambda l: l.p("Dear parents,") + l.p(WORDS, BOX) + l.p("Between", 'fo:margin-top="0.3cm" fo:margin-bottom="0.3cm"') +
                                   l.p("One", BOX + ' fo:background-color="#ffffcc" style:join-border="true"') + l.p("Two", BOX + ' fo:background-color="#ffffcc"') + l.p("Yours")),
+    "text_boxes": Letter(lambda l: l.p(l.box(l.p("in the") + l.p("margin"), 1.6, 2, -1.8, 0) + "Ann Reed") + l.p(WORDS * 2) +
+                         l.p(l.box(l.p("Tickets") + l.p("at the door"), 5, 2, 5, 1, 'fo:border="1pt solid #000000" fo:background-color="#1f5a7a"') + WORDS * 3)),
     "spaced_and_small": Letter(lambda l: l.p(l.span("Spaced headline", 'fo:letter-spacing="0.15cm"')) + l.p(l.span("Saint Mary School of Music", 'fo:font-variant="small-caps"') + " in York") +
                                l.p(l.span(WORDS, 'fo:letter-spacing="0.03cm"')) + l.p("Yours")),
     "heights_of_rows": Letter(lambda l: l.table([

@@ -42,9 +42,8 @@ CVHangingRoom::CVHangingRoom(const CVRichText& text, const CVRichLook& look, std
     }
 }
 
-CVHangingPicture CVHangingRoom::hang(const CVRichPicture& picture, Strip paragraph, double top) {
-    const CVHangingPlace& place = *picture.place;
-    const double width = pixels(picture.size.width), height = pixels(picture.size.height);
+CVHangingPicture CVHangingRoom::hang(const CVHangingPlace& place, CVSize size, Strip paragraph, double top) {
+    const double width = pixels(size.width), height = pixels(size.height);
     const Sheet sheet = m_sheet ? sheetAt(top) : Sheet{};
     const auto room = [&](From from, Strip text, const Sheet::Axis& axis) {
         return !m_sheet || from == From::text ? text : from == From::margin ? axis.margins : axis.edges;

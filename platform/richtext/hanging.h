@@ -17,8 +17,8 @@ public:
     // must know its height.
     CVHangingRoom(const CVRichText& text, const CVRichLook& look, std::vector<double> pages, double textHeight);
 
-    // Gives the picture's own edges. Its paragraph begins at a height, between two edges.
-    CVHangingPicture hang(const CVRichPicture& picture, Strip paragraph, double top);
+    // Gives the own edges of a picture or frame. Its paragraph begins at a height, between two edges.
+    CVHangingPicture hang(const CVHangingPlace& place, CVSize size, Strip paragraph, double top);
     void add(CVHangingPicture picture, double anchor);
     // What is left of a line, which may be nothing.
     std::vector<Strip> stripsOf(Strip line, double top, double height) const;

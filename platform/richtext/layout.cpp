@@ -80,10 +80,13 @@ double heightOfGroup(std::span<const Line> lines, int pageHeight) {
 
 Broken breakLines(std::vector<Line>& lines, double pageEnd, int pageHeight, double spare) {
     double shift = 0;
+    size_t frames = 0; // before the next line, with which they go
     for (Line& line : lines) {
-        line.top += shift;
-        if (line.isFrame)
+        if (line.isFrame) {
+            ++frames;
             continue;
+        }
+        line.top += shift;
         if (line.top >= pageEnd)
             pageEnd += (std::floor((line.top - pageEnd) / pageHeight) + 1) * pageHeight;
         const double height = heightOfGroup(std::span(lines).subspan(size_t(&line - lines.data())), pageHeight);
@@ -92,6 +95,8 @@ Broken breakLines(std::vector<Line>& lines, double pageEnd, int pageHeight, doub
             shift += pageEnd - std::exchange(line.top, pageEnd);
         else if (line.cells.empty() && line.top + line.height > pageEnd && line.height <= pageHeight)
             line.height = pageEnd - line.top; // or it would be seen on the next page, too
+        for (; frames > 0; --frames)
+            (&line)[-std::ptrdiff_t(frames)].top += line.top - line.topInOnePiece;
         if (line.height <= pageHeight || line.cells.empty())
             continue;
         double growth = 0;
@@ -112,18 +117,15 @@ void forEachLine(const std::vector<Line>& lines, double origin, const auto& visi
     }
 }
 
+// It is higher than it says when its text is.
 void setFrame(const CVRichBlock& block, const CVRichLook& look, double top, std::vector<Line>& lines,
               CVHangingRoom& room) {
-    const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
-    const CVRect& place = *block.frame;
-    cvSetRows({&block, 1}, look, top + pixels(place.top), lines);
-    Line& frame = lines.back();
-    frame.isFrame = true;
-    const double height = std::max(frame.height, pixels(place.height()));
-    const CVRect& gap = block.frameLook.gap;
-    room.add({pixels(place.left - gap.left), frame.top - pixels(gap.top), pixels(place.right + gap.right),
-              frame.top + height + pixels(gap.bottom), block.frameLook.wrap},
-             top);
+    const CVHangingPicture edges =
+        room.hang(block.frameLook, {block.frame->width(), block.frame->height()}, {0, double(look.width)}, top);
+    const double end = cvSetRows({&block, 1}, look, edges.top, lines, edges.left);
+    lines.back().isFrame = true;
+    if (end > edges.bottom)
+        room.add({edges.left, edges.bottom, edges.right, end, block.frameLook.wrap}, top);
 }
 
 // Gives the height at which the last one ends.

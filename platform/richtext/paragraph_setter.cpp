@@ -120,7 +120,7 @@ public:
         std::vector<CVRichPiece> pictures;
         for (const CVRichRun* run : m_hanging) {
             const auto [left, pictureTop, right, bottom, wrap] =
-                m_room.hang(*run->picture, {m_origin, m_origin + m_width}, top);
+                m_room.hang(*run->picture->place, run->picture->size, {m_origin, m_origin + m_width}, top);
             pictures.push_back({.kind = Kind::hanging,
                                 .x = left,
                                 .top = pictureTop,

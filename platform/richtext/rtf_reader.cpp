@@ -13,6 +13,7 @@
 namespace {
 
 constexpr char16_t kFirstSign = 0xF000, kLastSign = 0xF0FF; // how Unicode texts have the letters of fonts of signs
+constexpr int kTextBox = 202;                               // among the types of shapes
 constexpr size_t kDeepest = 500;                            // groups inside groups; deeper ones are passed over
 
 int hexValue(char16_t c) {
@@ -409,6 +410,8 @@ CVRichFormat CVRtfReader::formatIn(const State& state) {
 CVRichRun& CVRtfReader::runIn(const CVRichFormat& format) {
     std::vector<CVRichRun>& runs = m_paragraph.runs;
     const bool isFirstOfField = m_field && !std::exchange(m_field->hasRun, true);
+    if (runs.empty())
+        m_linesInGroup = m_now.paragraph;
     if (m_field && !m_field->name.empty()) {
         if (isFirstOfField || runs.empty()) {
             noticeContent();
@@ -564,7 +567,7 @@ int CVRtfReader::Shape::twips(std::u16string_view name, int usual) const {
 
 // What word processors call a text box has lines around it unless it says otherwise.
 CVTableCell CVRtfReader::cellOfBox() const {
-    constexpr int kTextBox = 202, kUsualBeside = 144, kUsualAbove = 72;
+    constexpr int kUsualBeside = 144, kUsualAbove = 72;
     if (m_shape.value(u"shapeType") != kTextBox)
         return {};
     const auto color = [&](std::u16string_view name) {
@@ -605,7 +608,7 @@ void CVRtfReader::endShape() {
         return;
     constexpr std::pair<int, const char16_t*> kNames[] = {
         {1, u"a rectangle"}, {2, u"a rectangle"}, {3, u"an ellipse"}, {20, u"a line"}, {32, u"a line"}};
-    constexpr int kFirstArt = 136, kLastArt = 175, kTextBox = 202;
+    constexpr int kFirstArt = 136, kLastArt = 175;
     const int type = m_shape.value(u"shapeType").value_or(0);
     const bool isStraight = m_shape.edges.width() == 0 || m_shape.edges.height() == 0;
     if ((type == 20 || type == 32) && isStraight)
@@ -626,7 +629,9 @@ CVHangingPlace CVRtfReader::placeOfShape() const {
     };
     constexpr CVWrap kSides[] = {CVWrap::both, CVWrap::left, CVWrap::right, CVWrap::widest};
     const bool isThrough = m_shape.wrap == 3 || m_shape.wrap == 5;
-    constexpr int kUsualGap = 180;
+    // Text boxes that say nothing have two millimetres on each side, and pictures an eighth of an inch beside them.
+    const bool isTextBox = m_shape.value(u"shapeType") == kTextBox;
+    const int beside = isTextBox ? 113 : 180, above = isTextBox ? 113 : 0;
     return {.corner = {m_shape.edges.left, m_shape.edges.top},
             .across = fromIn(u"posrelh", m_shape.across),
             .down = fromIn(u"posrelv", m_shape.down),
@@ -634,8 +639,8 @@ CVHangingPlace CVRtfReader::placeOfShape() const {
                     : m_shape.wrap == 1 ? CVWrap::below
                                         : kSides[std::clamp(m_shape.side, 0, 3)],
             .isBehindText = m_shape.isBehindText || m_shape.value(u"fBehindDocument") == 1,
-            .gap = {m_shape.twips(u"dxWrapDistLeft", kUsualGap), m_shape.twips(u"dyWrapDistTop", 0),
-                    m_shape.twips(u"dxWrapDistRight", kUsualGap), m_shape.twips(u"dyWrapDistBottom", 0)}};
+            .gap = {m_shape.twips(u"dxWrapDistLeft", beside), m_shape.twips(u"dyWrapDistTop", above),
+                    m_shape.twips(u"dxWrapDistRight", beside), m_shape.twips(u"dyWrapDistBottom", above)}};
 }
 
 // From the paragraph that it hangs on. Where that stands on the sheet is known of the first one alone, and not of
@@ -732,6 +737,15 @@ void CVRtfReader::joinLines(CVParagraphFormat& format) {
 CVParagraph CVRtfReader::takeParagraph() {
     CVParagraph paragraph = std::exchange(m_paragraph, {});
     paragraph.format = m_now.paragraph;
+    // Some word processors say it in the group of the first words, and mean the whole paragraph.
+    const CVParagraphFormat inGroup = std::exchange(m_linesInGroup, {});
+    constexpr RFFlags<CVParagraphBit> kLines{CVParagraphBit::lineAbove, CVParagraphBit::lineBelow,
+                                             CVParagraphBit::linesBeside};
+    if (!paragraph.runs.empty() && inGroup.onPaper.hasAny(kLines) && !paragraph.format.onPaper.hasAny(kLines)) {
+        paragraph.format.onPaper = paragraph.format.onPaper | inGroup.onPaper;
+        paragraph.format.lineColor = inGroup.lineColor;
+        paragraph.format.linePadding = inGroup.linePadding;
+    }
     paragraph.format.startsPage |= std::exchange(m_startsPage, false);
     paragraph.format.usualTab = m_usualTab;
     paragraph.endFormat = m_now.format;
@@ -778,7 +792,10 @@ void CVRtfReader::putInFrame(CVParagraph paragraph) {
     if (!place)
         return m_text.blocks.push_back({std::move(paragraph)});
     if (m_text.blocks.empty() || m_text.blocks.back().frame != place)
-        m_text.blocks.push_back({.cells = {{place->right}}, .left = place->left, .frame = place});
+        m_text.blocks.push_back({.cells = {{place->right}},
+                                 .left = place->left,
+                                 .frame = place,
+                                 .frameLook = {.corner = {place->left, place->top}}});
     m_text.blocks.back().cells.front().paragraphs.push_back(std::move(paragraph));
 }
 
@@ -844,7 +861,8 @@ void CVRtfReader::beginAside(Aside::Kind kind, size_t begin) {
     if (m_aside || !isInText())
         return;
     noticeContent();
-    const std::optional<CVRect> frame = kind == Aside::Kind::box ? frameOfShape() : std::nullopt;
+    const bool isFrame = kind == Aside::Kind::box && !m_now.isInTable && !m_shape.edges.isEmpty();
+    const std::optional<CVRect> frame = isFrame ? std::optional(m_shape.edges) : std::nullopt;
     m_aside = Aside{kind,
                     m_outer.size(),
                     begin,

@@ -222,6 +222,7 @@ private:
 
     CVRichText m_text;
     CVParagraph m_paragraph;
+    CVParagraphFormat m_linesInGroup;  // of its first words
     std::optional<int> m_joiningStyle; // of the last paragraph
     bool m_startsPage = false;
     CVNewspaperColumns m_columns; // of the present section, whose first block this is

@@ -16,7 +16,7 @@ using Rows = std::span<const CVRichBlock>;
 struct RowPlaces {
     double left, share;
 
-    RowPlaces(const CVRichBlock& row, const CVRichLook& look) {
+    RowPlaces(const CVRichBlock& row, const CVRichLook& look, std::optional<double> leftOfFrame) {
         const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
         constexpr int kLine = 2; // for the last one, which viewers hide at the edge of a page
         const double width = pixels(row.cells.back().right - row.left), room = std::max(look.width - kLine, 1);
@@ -28,6 +28,10 @@ struct RowPlaces {
         left = side == CVAlignment::right    ? free
                : side == CVAlignment::center ? free / 2
                                              : std::clamp(pixels(row.left), 0., look.wraps ? free : HUGE_VAL);
+        if (leftOfFrame) {
+            left = *leftOfFrame;
+            share = 1;
+        }
     }
 };
 
@@ -42,7 +46,8 @@ const CVTableCell* continuationOf(Rows rows, size_t row, const CVTableCell& cell
 
 class TableSetter {
 public:
-    TableSetter(Rows rows, const CVRichLook& look) : m_rows(rows), m_look(look), m_heights(rows.size()) {}
+    TableSetter(Rows rows, const CVRichLook& look, std::optional<double> leftOfFrame)
+        : m_rows(rows), m_look(look), m_leftOfFrame(leftOfFrame), m_heights(rows.size()) {}
 
     double set(double top, std::vector<Line>& lines) {
         const size_t first = lines.size();
@@ -92,7 +97,7 @@ private:
 
     Line setRow(size_t number) {
         const CVRichBlock& block = m_rows[number];
-        const RowPlaces places(block, m_look);
+        const RowPlaces places(block, m_look, m_leftOfFrame);
         const double end = places.left + pixels(block.cells.back().right - block.left) * places.share;
         Line row;
         double begun = 0; // by the cells so far
@@ -146,14 +151,16 @@ private:
 
     const Rows m_rows;
     const CVRichLook& m_look;
+    const std::optional<double> m_leftOfFrame;
     std::vector<double> m_heights; // of the rows
     std::vector<Content> m_contents;
 };
 
 } // namespace
 
-double cvSetRows(Rows rows, const CVRichLook& look, double top, std::vector<Line>& lines) {
-    return TableSetter(rows, look).set(top, lines);
+double cvSetRows(Rows rows, const CVRichLook& look, double top, std::vector<Line>& lines,
+                 std::optional<double> leftOfFrame) {
+    return TableSetter(rows, look, leftOfFrame).set(top, lines);
 }
 
 // The pieces of a row are the grounds and frames of its cells.
