@@ -70,7 +70,7 @@ body:has(.away) { display: flex; flex-direction: column; align-items: start; gap
 body:has(.away) main { display: contents } .away { order: 1 }
 h1 { margin: 24px 16px 8px; font: bold 28px/1.2 sans-serif } body:has(.away) h1 { margin: 0 }
 @media (max-width: 600px) { h1 { margin: 16px 10px 8px } .foot { padding: 10px } .save { width: 100%% } }
-@media print { [role=alert], .foot, .asked { display: none } }
+@media print { main > h1, [role=alert], .foot, .asked { display: none } }
 </style><main>%s</main><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><script>
 const bands = document.querySelector("main .rfbands"), larger = 1.2; // than on paper, where there is room
 if (bands && innerWidth > 600 && bands.offsetWidth * larger + 48 < innerWidth)

@@ -143,6 +143,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
         return hasKey && !before.isSought && this.lastRow - this.firstRow + 1 < this.rowCount ? this.rowCount + item.row : -1;
     },
     takeUnsent(kept) {
+        if (!this.bQueryMode && (kept.criteria || []).length > 0) // a host that was started anew shows its rows
+            RF_Page.keep("search", {items: [], criteria: kept.criteria});
         for (var [sought, number, text] of this.bQueryMode ? kept.criteria || [] : [])
             if (this.rows[sought] && this.cols[number])
                 this.store(sought, number, text);
@@ -268,7 +270,7 @@ Object.assign(RF_Page, {
             Object.assign(place, {action: "", isNewRow: false, late: {items: []}}); // is among them
         this.posting = null;
         for (var rf of this.reports.values()) {
-            var kept = unsent && unsent[rf.name];
+            var kept = (unsent && unsent[rf.name]) || (rf.bQueryMode && this.takeKept("search"));
             rf.bSubmitted = false;
             if (kept && kept.context && !rf.hasHistory() && this.bringAgain(rf, kept, unsent, place))
                 return;

@@ -1223,6 +1223,10 @@ class Application(unittest.TestCase):
             self.type("price_0", "> 500")
             self.act(chromium.refresh)  # also in the middle of it
             self.assertEqual(chromium.find_element(By.NAME, "price_0").get_property("value"), "> 500")
+            if way == "reload":
+                self.restart()
+                self.act(chromium.refresh)
+                self.press("find")
             self.press(way)
             prices = [float(each.get_property("value").replace(",", "")) for each in chromium.find_elements(By.CSS_SELECTOR, "input[gobname=price]")]
             self.assertEqual(len(prices), self.database.execute("select count(*) from orders where price > 500").fetchone()[0])
