@@ -420,7 +420,7 @@ TEST(PostedActions, LetNoRefusedChangeStandInTheWayOfOthers) {
          "\"1 Ann\" cannot be changed there any more. What you typed there is not saved: Pay 11."},
         {"(DeleteRow ((1 0 '3')))(ModifyRow 1 ((1 0 '2')) ((3 0 '22')))(InsertRow 0 ((2 0 'Eve')(3 0 '5')))",
          "insert into bosses values (3)", -1, "1Ann10 2Bob22 3Cy30 4Eve5",
-         "\"3 Cy\" cannot be deleted: Other records belong to it, so it cannot be deleted."},
+         "\"3 Cy\": Other records belong to it, so it cannot be deleted."},
     };
     for (const auto& each : cases) {
         TestDatabase database(TestDatabaseKind::sqlite);

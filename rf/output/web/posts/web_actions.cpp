@@ -418,8 +418,9 @@ private:
         const RFDataBuffer& deleted = m_instance.columns->deleted;
         const int row = refused && refused->buffer == RFBufferKind::deleted ? deleted.FindRowById(refused->id) : -1;
         if (row >= 0 && refused->kind != ShrFailureKind::conflict) {
-            const std::u16string_view why = refused->quotesServer ? wordsFor(refused->kind) : refused->reason;
-            told = rfJoined(u'"' + rfRecordName(m_instance, deleted, row) + u"\" cannot be deleted: ", why);
+            const std::u16string why =
+                refused->quotesServer ? rfJoined(u"It cannot be deleted. ", wordsFor(refused->kind)) : refused->reason;
+            told = rfJoined(u'"', rfRecordName(m_instance, deleted, row), u"\": ", why);
             const std::vector<std::optional<std::u16string>> key = postedKeyOf(deleted.row(row));
             std::erase_if(own->history, [&](const RFActionChange& change) {
                 return change.kind == RFWebKeyword::deleteRow &&
