@@ -6,6 +6,7 @@
 
 #include <rowframe/engine.h>
 
+#include <fstream>
 #include <stdexcept>
 
 namespace {
@@ -61,8 +62,12 @@ void saveJson(const Report& report, const std::string& name) {
     file.commit();
 }
 
+// It says what it is before its rows, of which there may be millions.
 bool isDocument(const std::string& file) {
-    const std::string text = readFile(file);
+    constexpr size_t kBeginning = 1 << 16;
+    std::string text(kBeginning, '\0');
+    std::ifstream input(file, std::ios::binary);
+    text.resize(size_t(input.read(text.data(), std::streamsize(text.size())).gcount()));
     return text.find("70c86603-983b-4bd9-adbc-259436e43cbd") != text.npos ||
            text.find("6476d6ed-1e62-4441-a5bb-9a6ac62d0256") != text.npos;
 }

@@ -1300,6 +1300,18 @@ TEST_F(NamedImport, WhatWasSavedComesBackInAnyOrder) {
         EXPECT_EQ(rfImportByName(copy.window, (folder / file).c_str(), 1), 2) << file << ShrToUtf8(rfGetFailure());
         EXPECT_EQ(copy.values(), "3.5|2|1|y|x\nnull|22|12|null|x2\n") << file;
     }
+    const std::u16string renamed =
+        uR"(release 25; table(column=(type=char(9) name=item dbname="t.item" dbalias="Sold thing")
+                              column=(type=long name=amount dbname="t.amount" dbalias="Net")))";
+    SavedReport sales(renamed);
+    sales.add({u"Tea", u"5"});
+    for (const auto& [file, type] :
+         {std::pair{"n.csv", -RF_SAVE_CSV}, {"n.xml", RF_SAVE_XML}, {"n.dbf", RF_SAVE_DBASE3}}) {
+        sales.save(folder / file, type);
+        SavedReport copy(renamed);
+        EXPECT_EQ(rfImportByName(copy.window, (folder / file).c_str(), 1), 1) << file << ShrToUtf8(rfGetFailure());
+        EXPECT_EQ(copy.values(), "Tea|5\n") << file;
+    }
     SavedReport texts(tableOf(u"char(9) a, char(9) b"));
     texts.add({u"", u"NULL"});
     texts.add({nullptr, u"\\N"});

@@ -82,11 +82,13 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
         const std::optional<RFSelectAnswer> answer = rfAnswerOf(column, filled[i], fields);
         all = {answer ? answer->field : saved[i], own[i], rfPrintedHeading(report, column.name, column.object),
                isAlone ? stored[i] : u""};
-        if (format == RFFileFormat::xml || format == RFFileFormat::json) // they name columns as the report does
-            std::swap(all[0], all[1]);
+        const bool isDocument = format == RFFileFormat::xml || format == RFFileFormat::json;
         if (rfIsNamedBySelect(column)) {
-            all[format == RFFileFormat::xml || format == RFFileFormat::json ? 0 : 1].clear();
             all[3].clear();
+            if (!isDocument)
+                all[1].clear();
+        } else if (isDocument) { // they name columns as the report does
+            std::swap(all[0], all[1]);
         }
         for (std::u16string& name : all)
             if (!name.empty() && format == RFFileFormat::xml)

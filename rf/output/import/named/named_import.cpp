@@ -17,6 +17,7 @@
 #include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/column_names.h"
 #include "rf/output/import/named/named_rows.h"
+#include "rf/output/import/named/other_lines.h"
 #include "rf/output/import/named/row_questions.h"
 #include "rf/output/import/named/unclear_values.h"
 #include "rf/output/saveas/stored_data.h"
@@ -113,6 +114,7 @@ public:
         if (!m_rows.doubt.empty())
             m_doubts.add(m_rows.doubt);
         m_questions.emplace(m_report, fieldsOfQuestions());
+        const bool isList = m_format == RFFileFormat::text && m_targets.size() > 1;
         int count = 0;
         std::optional<RFUnreadableFile> failure;
         try {
@@ -121,7 +123,7 @@ public:
                     leaveOutCodes();
                 findSides();
                 goOn();
-                if (isLeftOut() || isHeading(count) || isRemark()) {
+                if (isLeftOut() || (count == 0 && m_otherLines.isHeading()) || (isList && m_otherLines.isRemark())) {
                     noteLeftOut();
                     return RFPatience::goesOn(count);
                 }
@@ -131,9 +133,9 @@ public:
         } catch (const RFUnreadableFile& error) {
             failure = error;
         }
-        if (!failure && count == 0 && !m_firstMisfit.empty())
-            failure =
-                RFUnreadableFile(RF_IMPORT_REJECTED, m_firstMisfit + u", and no line has a value that fits there");
+        if (!failure && count == 0 && !m_otherLines.misfit().empty())
+            failure = RFUnreadableFile(RF_IMPORT_REJECTED,
+                                       m_otherLines.misfit() + u", and no line has a value that fits there");
         if (!failure) {
             askForOtherKind();
             m_questions->finish(m_format == RFFileFormat::text);
@@ -200,6 +202,20 @@ private:
                 findSources(target);
         }
         tellFields();
+        tellOtherLines();
+    }
+
+    void tellOtherLines() {
+        std::vector<RFOtherLines::Field> fields;
+        for (const Target& target : m_targets) {
+            const RFValueType type = typeOf(target.column);
+            fields.push_back({target.field, target.column,
+                              target.isNumber      ? RFValueType::number
+                              : rfIsDateTime(type) ? type
+                                                   : RFValueType::none,
+                              nameOf(target.column), target.said.has_value()});
+        }
+        m_otherLines.setFields(std::move(fields));
     }
 
     void askForPart() {
@@ -341,65 +357,6 @@ private:
         return false;
     }
 
-    bool isRead(const Target& target) const { return target.isNumber || rfIsDateTime(typeOf(target.column)); }
-
-    // A word in the place of a number or a day.
-    bool isMisfit(const Target& target) const {
-        if (target.field >= m_rows.values.size() || m_rows.values[target.field].kind != Kind::text || !isRead(target))
-            return false;
-        const std::u16string_view text = m_rows.trimmed(target.field);
-        const auto first = std::ranges::find_if(text, [](char16_t c) { return ShrIsAlphabetic(c) || ShrIsDigit(c); });
-        return first != text.end() && !ShrIsDigit(*first) && !m_items.isCode(target.column, text) &&
-               !m_unclear.mayBe(target.isNumber ? RFValueType::number : typeOf(target.column), text);
-    }
-
-    // A second line of headings, in another language or with tags: words stand where all records have numbers and days.
-    bool isHeading(int rows) const {
-        constexpr size_t kFewest = 2;
-        if (rows > 0)
-            return false;
-        const auto isTag = [](const RFNamedValue& value) { return value.text.empty() || value.text.starts_with(u'#'); };
-        std::set<std::u16string_view> words; // "unknown" may stand in several fields of a record
-        for (const Target& target : m_targets)
-            if (!isRead(target) || m_rows.trimmed(target.field).empty())
-                continue;
-            else if (!isMisfit(target) || !words.insert(m_rows.trimmed(target.field)).second)
-                return false;
-        return words.size() >= kFewest || (!words.empty() && std::ranges::all_of(m_rows.values, isTag));
-    }
-
-    // Below the list, and where a word stands in the place of a day: "Closing balance;;900.00". A total calls itself
-    // one.
-    bool isRemark() {
-        if (m_format != RFFileFormat::text || m_targets.size() < 2)
-            return false;
-        const auto hasValue = [this](const Target& target) {
-            return isRead(target) && !m_rows.trimmed(target.field).empty() && !isMisfit(target);
-        };
-        const auto hasWord = [this](const Target& target) {
-            return !isRead(target) && std::ranges::any_of(m_rows.trimmed(target.field), ShrIsAlphabetic);
-        };
-        const bool isNamed = std::ranges::any_of(m_targets, hasWord),
-                   mayBeRecord = std::ranges::any_of(m_targets, hasValue);
-        for (const Target& target : m_targets)
-            if (const std::u16string_view text = m_rows.trimmed(target.field);
-                !isNamed && !target.said && isMisfit(target) && (!mayBeRecord || rfNamesSum(text))) {
-                if (m_firstMisfit.empty())
-                    m_firstMisfit =
-                        m_rows.place() + u" has \"" + ShrOnOneLine(text) + u"\" for " + nameOf(target.column);
-                return true;
-            }
-        const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
-        const auto alone = std::ranges::find_if(m_rows.values, isFilled);
-        const auto target = std::ranges::find(m_targets, size_t(alone - m_rows.values.begin()), &Target::field);
-        if (std::ranges::count_if(m_rows.values, isFilled) != 1 || target == m_targets.end())
-            return false;
-        if (m_firstRemark.empty() && alone->kind == Kind::text && m_items.isTooLong(target->column, alone->text))
-            m_firstRemark = m_rows.place() + u" has " + ShrIntegerText(int64_t(alone->text.size())) +
-                            u" characters for " + nameOf(target->column) + u", which takes less";
-        return !m_firstRemark.empty();
-    }
-
     RFRowQuestions::Fields fieldsOfQuestions() {
         RFRowQuestions::Fields fields;
         std::vector<RFRowQuestions::Field> whole;
@@ -506,6 +463,7 @@ private:
                 m_strangers.push_back(m_rows.names[target.field]);
             return isCode;
         });
+        tellOtherLines();
     }
 
     // For a line that is refused. One with two amounts is no row for certain.
@@ -591,8 +549,8 @@ private:
 
     void importRow() {
         const ShrReasonScope work;
-        if (!m_firstRemark.empty()) // there are records below it
-            throw RFUnreadableFile(RF_IMPORT_REJECTED, m_firstRemark);
+        if (!m_otherLines.longRemark().empty()) // there are records below it
+            throw RFUnreadableFile(RF_IMPORT_REJECTED, m_otherLines.longRemark());
         m_items.beginRow();
         const auto [unit, number] = m_rows.at();
         RFColumnTable& table = m_items.table();
@@ -781,9 +739,9 @@ private:
     };
     std::vector<std::u16string> m_leftOut;                            // places of lines that are no rows
     std::map<std::pair<size_t, std::u16string>, bool> m_areMostPlain; // of an amount, and the word for its side
-    std::u16string m_firstRemark, m_firstMisfit;                      // why they are no records
-    std::u16string m_otherKind;                                       // the place of a record without a value
-    bool m_hasKnownKind = false;                                      // others have some
+    RFOtherLines m_otherLines{m_rows, m_items, m_unclear};
+    std::u16string m_otherKind;  // the place of a record without a value
+    bool m_hasKnownKind = false; // others have some
     std::optional<RFRowQuestions> m_questions;
 };
 

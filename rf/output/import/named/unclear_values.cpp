@@ -139,22 +139,6 @@ bool RFUnclearValues::mayBe(RFValueType type, std::u16string_view text) const {
                                    !shrMomentsMeant(text, ShrDateTimeKind::time, m_region).empty();
 }
 
-bool RFUnclearValues::isPlainNumber(std::u16string_view text) const {
-    return isPlain(text, m_region.decimalPoint);
-}
-
-bool RFUnclearValues::mayBeAmount(size_t field, std::u16string_view text) {
-    constexpr size_t kMostLetters = 10; // of a currency, and of a side of the books
-    if (text.empty() || m_withWords.contains(field) || !(ShrIsDigit(text.front()) || ShrIsDigit(text.back())) ||
-        isPlain(text, u'.') || size_t(std::ranges::count_if(text, ShrIsLetter)) > kMostLetters)
-        return false;
-    const ShrNumberReadings readings = rfReadNumberOfFile(text, false, m_region);
-    const bool isAmount = readings.withPoint || readings.withComma;
-    if (!isAmount)
-        m_withWords.insert(field);
-    return isAmount;
-}
-
 bool RFUnclearValues::holdsOnly(RFValueType type, size_t field) {
     const bool isNew = !m_fields.contains(field);
     if (std::exchange(m_fields[field].type, type) != type || isNew)
@@ -215,7 +199,7 @@ RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16strin
 // The column's other numbers tell which sign stands before the fraction, or else the user's region does. A number that
 // fits neither stays as it is, and is refused.
 RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16string_view text) {
-    if (isPlainNumber(text))
+    if (isPlain(text, m_region.decimalPoint))
         return {std::u16string(text)};
     const ShrNumberReadings readings = rfReadNumberOfFile(text, m_fields[field].digitsKept == 0, m_region);
     if (readings.withPoint && std::ranges::none_of(shrWithPlainSigns(text), ShrIsDigit))

@@ -33,10 +33,7 @@ public:
     };
     Reading readDate(size_t field, std::u16string_view text);
     bool mayBe(RFValueType type, std::u16string_view text) const; // a number or a day, in any way
-    bool isPlainNumber(std::u16string_view text) const;           // which can be read in one way alone
     Reading readNumber(size_t field, std::u16string_view text);
-    // An amount in the manner of some country, where its column holds nothing else.
-    bool mayBeAmount(size_t field, std::u16string_view text);
     // The field holds nothing else than numbers or dates, or with no type than "debit" and "credit".
     bool holdsOnly(RFValueType type, size_t field);
     // Most amounts of the field have no sign, of all or beside a word in another field.
@@ -71,6 +68,5 @@ private:
     RFFileFields m_fields;
     std::optional<RFFileEvidence> m_evidence;
     std::map<size_t, std::u16string> m_currencies; // by field
-    std::set<size_t> m_withWords;                  // fields with a text that is no amount
     std::array<Told, Guess::count> m_guesses;
 };

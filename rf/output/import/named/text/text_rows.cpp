@@ -42,7 +42,6 @@ public:
         if (!m_lines.hasMore())
             throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it is empty");
         readLine();
-        hasCommas = m_lines.hasCommas();
         if (const ShrBrokenLetters& broken = m_lines.brokenLetters(); broken.count > 0)
             (rfIsCodePageChosen() ? remark : doubt) = doubtOf(broken);
         m_namesLine = m_rowLine;
