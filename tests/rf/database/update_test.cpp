@@ -318,6 +318,25 @@ TEST_P(Update, TheTableTellsHowAFileIsMeant) {
                                  : "3|2026-01-01|31.01.2026|1/01/2026|4\n4|2026-01-02|28.02.2026|2/01/2026|5\n");
 }
 
+// PostgreSQL cuts longer names of columns, and would be asked again for ever.
+TEST_P(Update, APrintedAnswerIsReadByTheDatabase) {
+    database.run(u"drop table if exists item; create table item (id integer primary key, name varchar(90), "
+                 u"amount numeric(10, 2))");
+    compile(u"column=(type=long name=id dbname=\"item.id\" key=yes update=yes) "
+            u"column=(type=char(90) name=name dbname=\"item.name\" update=yes) "
+            u"column=(type=decimal(2) name=amount dbname=\"item.amount\" update=yes) "
+            u"retrieve=\"select id, name, amount from item\" update=\"item\"");
+    const CVTempFile file(u".csv");
+    constexpr std::string_view kRows = "id;name;amount\n1;Tea;3.50\n2;Cup;9.25\n3;Pan;4.13\n"
+                                       ";Zusammen in allen Filialen und auf dem Markt, ohne die Gutscheine;16.88\n";
+    ASSERT_TRUE(cvReplaceFile(file.name(), std::as_bytes(std::span(kRows))));
+    EXPECT_EQ(rfImportByName(report(), file.name(), true), 4) << ShrToUtf8(rfGetFailure());
+    const std::vector<std::u16string>& doubts = report().instance.states.of<RFImportDoubts>().all();
+    ASSERT_EQ(doubts.size(), 1);
+    EXPECT_EQ(ShrToUtf8(doubts[0]).find("name as \"name -Zusammen") == std::string::npos, isPostgres())
+        << ShrToUtf8(doubts[0]);
+}
+
 // Other tables know the rows by them.
 TEST_P(Update, RowsOfAFileKeepTheirKeys) {
     for (const char16_t* key : {u"identity=yes", u"identity=yes update=yes", u"update=no"}) {

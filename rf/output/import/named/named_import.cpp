@@ -363,7 +363,9 @@ private:
         const bool areWhole = rfHasNoCents(m_region);
         for (const Target& target : m_targets) {
             const bool isNumber = rfIsNumeric(typeOf(target.column));
-            if (!isNumber || !isKey(target.column))
+            if (isNumber && isKey(target.column))
+                fields.keys |= RFFileAmounts::bitOf(target.field);
+            else
                 (!isNumber                             ? fields.texts
                  : areWhole || isAmount(target.column) ? fields.numbers
                                                        : whole)

@@ -65,6 +65,9 @@ RFRowFacts::RFRowFacts(RFRowframe& report, Fields fields)
       m_leftOut(m_fields.leftOut.size()), m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()) {
     if (!m_fields.texts.empty())
         m_first = &*std::ranges::min_element(m_fields.texts, {}, &Field::number);
+    for (const Field& field : m_fields.numbers)
+        if (m_first && field.number < m_first->number)
+            m_fields.keys |= RFFileAmounts::bitOf(field.number);
     for (const Field& field : m_fields.texts) {
         if (const RFValueType type = m_table.columns[size_t(field.column)].type;
             type == RFValueType::date || type == RFValueType::datetime)
@@ -281,16 +284,18 @@ bool RFRowFacts::isNameWrittenOnce() const {
 // Where records begin with a day, a number or a name, and this line does not.
 bool RFRowFacts::lacksBeginning(size_t row) const {
     const uint64_t filled = m_amounts.filled(row);
-    if (!m_first || m_first->isRight() || m_first->goesOn())
+    if (!m_first || (filled & m_fields.keys) != 0 || m_first->isRight() || m_first->goesOn())
         return false;
     return m_ofRecords == kAll ? !isFilled(filled, *m_first) && (m_isWrittenOnce || m_isBegunAbove)
                                : (m_ofRecords & ~filled) != 0;
 }
 
-// Banks write the parts of a payment below it.
+// Banks write the parts of a payment below it, where the line begins blank.
 bool RFRowFacts::lacksDay(size_t row) const {
+    const uint64_t filled = m_amounts.filled(row);
     return m_isText && std::ranges::any_of(m_fields.texts, [&](const Field& field) {
-               return isDay(field) && isFilled(m_ofRecords, field) && !isFilled(m_amounts.filled(row), field);
+               const uint64_t day = RFFileAmounts::bitOf(field.number);
+               return isDay(field) && isFilled(m_ofRecords, field) && (filled & day) == 0 && (filled & (day - 1)) == 0;
            });
 }
 

@@ -31,7 +31,8 @@ public:
     struct Fields {
         std::vector<Field> numbers, texts, leftOut;
         size_t amounts = 0;
-        uint64_t sides = 0;             // a bit for each field of an amount that has two, as the select says
+        uint64_t keys = 0;              // a bit for each field; also for the numbers that a line begins with
+        uint64_t sides = 0;             // the fields of an amount that has two, as the select says
         bool areWhole = false;          // and may be something else
         int emptyAmount = 0;            // a column of numbers that no field fits
         bool isEmptyForCertain = false; // it is for amounts, and no other one has any
