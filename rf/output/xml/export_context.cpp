@@ -1,8 +1,10 @@
 #include "rf/output/xml/export_context.h"
 
+#include "rf/engine/definition/doubts.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/report/rowframe.h"
+#include "runtime/text/guess.h"
 #include "runtime/text/text.h"
 #include "runtime/xml/characters.h"
 #include "runtime/xml/parser.h"
@@ -21,6 +23,12 @@ RFXMLExportContext::RFXMLExportContext(RFInstance& instance) : instance(instance
     savesMetadataApart = settings().savesMetadataApart != 0;
 
     const auto* chosen = static_cast<const RFXMLTemplate*>(rfFindTemplate(settings().templates, name));
+    if (!name.empty() && !chosen) {
+        ShrGuess guess(name);
+        for (const auto& known : settings().templates)
+            guess.consider(known->name);
+        rfTellDoubt(instance, u"There is no XML template " + ShrNamed(name) + guess.endOfSentence());
+    }
     if (name.empty() || !chosen)
         return;
     hasTemplate = true;

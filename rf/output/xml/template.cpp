@@ -1,6 +1,7 @@
 #include "rf/output/xml/template.h"
 
 #include "rf/engine/definition/doubts.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/report_object.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/output/xml/template_language.h"
@@ -65,6 +66,17 @@ private:
                                         u", for the value small letters.");
     }
 
+    void tellMisspelt(std::u16string_view text) const {
+        if (!rfIsPlainName(text) || text.size() < 3)
+            return;
+        ShrGuess guess(text);
+        for (const RFColumnDef& column : m_instance.columns->columns)
+            if (column.name.size() + 1 >= text.size() && column.name.size() <= text.size() + 1)
+                guess.consider(column.name);
+        if (!guess.word().empty())
+            rfTellDoubt(m_instance, u"The XML template has the text " + ShrNamed(text) + guess.endOfSentence());
+    }
+
     RFXMLValue valueOf(const ShrXmlNode& node, bool isInBand) const {
         if (node.kind == Kind::cdata)
             return m_headsGroups && !isInBand ? RFXMLValue::ofExpression(m_instance, node.value) : marked(node.value);
@@ -74,6 +86,8 @@ private:
         const RFXMLValue value = object ? *object : RFXMLValue::ofExpression(m_instance, node.value);
         if (value.kind != RFXMLValue::Kind::literal)
             tellCapitals(node.value, u"'" + std::u16string(ShrTrim(node.value)) + u"'");
+        else
+            tellMisspelt(ShrTrim(node.value));
         return value;
     }
 

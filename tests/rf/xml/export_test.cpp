@@ -150,6 +150,20 @@ TEST_F(Xml, ATextThatIsCalledLikeAColumnIsTold) {
     }
 }
 
+TEST_F(Xml, AMisspeltNameIsTold) {
+    for (const auto& [setting, xml, told] :
+         {std::tuple(u"", u"<r><v>townn</v><v>a city</v></r>", "the text \"townn\"; did you mean \"town\"?"),
+          {u"export.xml.usetemplate='u'", u"<r/>", "There is no XML template \"u\""}}) {
+        SavedReport report(tableOf(u"char(9) town") + withTemplate(xml));
+        report.add({u"Bonn"});
+        if (*setting)
+            report.modify((u"rowframe." + std::u16string(setting)).c_str());
+        takeLogged();
+        textOf(report);
+        EXPECT_THAT(takeLogged(), HasSubstr(told));
+    }
+}
+
 TEST_F(Xml, TimesAreWrittenAsEveryRegionReadsThem) {
     const ShrSettingsOverride twelveHours(u"[intl]\niTime=0\nsTime=.");
     SavedReport report(tableOf(u"long id, time at") +
