@@ -23,6 +23,8 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <array>
+#include <charconv>
 #include <cmath>
 #include <deque>
 #include <map>
@@ -176,6 +178,21 @@ void forEachItem(const RFCrosstabGrid& grid, const RFCrosstabShape& shape, std::
         for (int index = 0, place = placeOfGroup[size_t(cell.group)]; index < shape.valueCount(); ++index, ++value)
             if (place >= 0)
                 take(cell.row, shape.columnOf(place, index), *value);
+}
+
+// 0.1 + 0.2 is 0.30000000000000004. A column that is declared with decimals gets 0.3, and some more places than it
+// shows: an average may have them.
+RFValue withoutNoise(const RFColumnDef& column, const RFValue& value) {
+    constexpr int kMorePlaces = 6;
+    if (column.scale == 0 || column.type != RFValueType::number || value.isNull() ||
+        value.type() != RFValueType::number)
+        return value;
+    std::array<char, 400> text; // the largest number has 309 digits
+    const auto end = std::to_chars(text.begin(), text.end(), value.view().asNumber(), std::chars_format::fixed,
+                                   column.scale + kMorePlaces);
+    double rounded = 0;
+    std::from_chars(text.data(), end.ptr, rounded);
+    return RFValueView::ofNumber(rounded);
 }
 
 } // namespace
@@ -350,8 +367,9 @@ bool RFCrosstabRF::fillStaticTable(RFCrosstabShape shape, const RFCrosstabGrid& 
 
 void RFCrosstabRF::putRows(const RFCrosstabGrid& grid, std::span<const int> placeOfGroup) {
     RFDataBuffer& rows = m_instance.columns->primary;
-    forEachItem(grid, m_shape, placeOfGroup,
-                [&](int row, int column, const RFValue& value) { rows.PutItem(row, column, value); });
+    forEachItem(grid, m_shape, placeOfGroup, [&](int row, int column, const RFValue& value) {
+        rows.PutItem(row, column, withoutNoise(m_instance.columns->columns[size_t(column)], value));
+    });
     m_instance.totals->rowsChanged({RFRowsChange::inserted});
 }
 

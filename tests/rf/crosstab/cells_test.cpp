@@ -243,6 +243,18 @@ TEST_F(Crosstab, DeclaredDecimalsAreSummedExactlyAlsoWhereTheRowsHaveMore) {
     }
 }
 
+// The database gives them in binary: 0.1 + 0.2 is 0.30000000000000004.
+TEST_F(Crosstab, AColumnWithDecimalsShowsNoRestOfBinaryNumbers) {
+    const HostedReport host(uR"x(release 25; rowframe(processing=4 crosstab.dynamic=yes) detail(height=20)
+        table(column=(type=char(9) name=r dbname="r") column=(type=decimal(2) name=v dbname="v")
+              retrieve="select 'a', 1, 0.1 * n from sales where n < 3")
+        crosstab(band=foreground crosstabonly=yes sourcenames="a, b, c" rows="a" columns="b" values="sum(c for crosstab)")
+        column(band=detail id=1 x="0" y="0" width="90" height="9") column(band=detail id=2 x="99" y="0" width="90" height="9"))x");
+    host.instance->report->SetTransaction(sales.transaction.get());
+    EXPECT_EQ(host.instance->report->Retrieve(), 1);
+    EXPECT_EQ(cellsOf(host), "a|0.3\n");
+}
+
 TEST_F(Crosstab, CellsOfNullsAloneStayEmpty) {
     database.run(u"delete from sales; insert into sales (region, yr, n) values ('North', 1, 3), ('North', 1, null), "
                  u"('North', 2, null), ('South', 1, 0), ('South', 2, 5)");

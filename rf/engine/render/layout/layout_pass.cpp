@@ -229,10 +229,10 @@ RFLayoutPass::Line RFLayoutPass::lineFrom(int first) {
 }
 
 // Groups that begin here show their headers. On a new page all others do so again, unless they say otherwise, are nodes
-// of a tree, or would fill the page all by themselves.
+// of a tree in a window, or would fill the page all by themselves.
 void RFLayoutPass::measureHeaders(Line& line, bool repeatsHeaders) {
     const auto& groups = m_report.groups;
-    repeatsHeaders &= !m_tree;
+    repeatsHeaders &= !m_tree || m_instance.units.isOnPaper();
     if (groups.empty() || (!repeatsHeaders && line.beginning.empty()))
         return;
     line.headers.assign(groups.size(), 0);
