@@ -69,6 +69,10 @@ TEST(PageBreaks, PutWholeRowsOnPages) {
          "header(height=0) detail(height=20) footer(height=0) summary(height=0) "
          "group(level=1 header.height=20 trailer.height=10 by=(\"city\"))",
          "A0 0 1 2 | A3 3 a3 A4 4 | A5 5 6 a6 S"},
+        {"those of a tree, too",
+         "header(height=0) detail(height=20) footer(height=0) summary(height=0) "
+         "group(level=1 header.height=20 trailer.height=10 by=(\"city\")) tree(type=1 defaultexpandtolevel=2)",
+         "A0 0 1 2 | A3 3 a3 A4 4 | A5 5 6 a6 S"},
         {"unless the group suppresses them",
          "header(height=0) detail(height=20) footer(height=0) summary(height=0) "
          "group(level=1 header.height=20 trailer.height=10 header.suppress=yes by=(\"city\"))",

@@ -151,13 +151,13 @@ TEST_F(Xml, ATextThatIsCalledLikeAColumnIsTold) {
 }
 
 TEST_F(Xml, AMisspeltNameIsTold) {
-    for (const auto& [setting, xml, told] :
-         {std::tuple(u"", u"<r><v>townn</v><v>a city</v></r>", "the text \"townn\"; did you mean \"town\"?"),
-          {u"export.xml.usetemplate='u'", u"<r/>", "There is no XML template \"u\""}}) {
-        SavedReport report(tableOf(u"char(9) town") + withTemplate(xml));
+    for (const auto& [part, misspelt, told] :
+         {std::tuple(u">town<", u">townn<", "the text \"townn\"; did you mean \"town\"?"),
+          {u"usetemplate=\"t\"", u"usetemplate=\"u\"", "There is no XML template \"u\""}}) {
+        std::u16string chosen = withTemplate(u"<r><v>town</v><v>a city</v></r>");
+        chosen.replace(chosen.find(part), std::u16string_view(part).size(), misspelt);
+        SavedReport report(tableOf(u"char(9) town") + chosen);
         report.add({u"Bonn"});
-        if (*setting)
-            report.modify((u"rowframe." + std::u16string(setting)).c_str());
         takeLogged();
         textOf(report);
         EXPECT_THAT(takeLogged(), HasSubstr(told));
