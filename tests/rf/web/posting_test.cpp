@@ -445,6 +445,19 @@ TEST(PostedActions, LetNoRefusedChangeStandInTheWayOfOthers) {
     }
 }
 
+TEST(PostedActions, SaveRowsThatNoSelectHasGiven) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"create table people (id integer primary key, name text, pay integer, rank integer);"
+                 u"insert into people values (1, 'Ann', 10, 1)");
+    const auto transaction = database.connect();
+    WebReport page(kEdited, "rowframe.table.select='select * from people where pay > 50'");
+    page.instance->report->SetTransaction(transaction.get());
+    page.page();
+    EXPECT_EQ(page.post("Update", page.context() + "((ModifyRow 0 ((1 0 '1')) ((3 0 '11'))))"), 1);
+    EXPECT_EQ(database.query(u"select pay from people"), "11\n");
+    page.instance->report->SetTransaction(nullptr);
+}
+
 TEST(PostedActions, SaveWhatTheHostSetsInRowsThatAreClosedForVisitors) {
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"create table people (id integer primary key, name text, pay integer, rank integer);"

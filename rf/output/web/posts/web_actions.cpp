@@ -16,6 +16,7 @@
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
@@ -410,8 +411,10 @@ private:
     // The rows are read anew, and what waits to be saved is judged by them. Below 0 when some of it is not to be saved:
     // then those rows are as the database has them, and the reason tells what was lost.
     int judgeAnew(const std::optional<RFRefusedRow> refused) {
-        const auto isBlob = [&](const RFColumnDef& column) { return column.isBlob(); };
-        if (std::ranges::any_of(m_instance.columns->columns, isBlob)) // no context carries them
+        const RFInstance& owner = m_report.rowOwner().instance;
+        const RFKnownRows* const known = owner.states.find<RFKnownRows>(); // else a host has made them, and no select
+        const auto isBlob = [&](const RFColumnDef& column) { return column.isBlob(); }; // no context carries one
+        if (!known || !known->areRetrieved() || std::ranges::any_of(owner.columns->columns, isBlob))
             return refused ? int(kNoRow) : 0;
         std::u16string told;
         std::optional<RFActionContext> own = ownChanges();
