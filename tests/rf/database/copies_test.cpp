@@ -806,8 +806,6 @@ TEST_P(Copies, WhoOpensAFileOverwritesWhatWasInIt) {
 
 // A colleague has the same file, has sent what was unsaved in it, and changed it again since.
 TEST_P(Copies, WhatAColleagueHasSentOfTheSameFileIsNoConflict) {
-    if (GetParam().way == Way::fullStates)
-        return;
     for (const bool isOpenedTwice : {false, true})
         for (const bool isTypedOver : {false, true}) {
             begin();
@@ -818,19 +816,20 @@ TEST_P(Copies, WhatAColleagueHasSentOfTheSameFileIsNoConflict) {
             for (const std::u16string_view name : {u"", u"theirs"}) {
                 if (!name.empty())
                     colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
-                EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
-                EXPECT_EQ(m_server->report->Update(), 0) << m_message;
-                EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_server)), 0);
+                std::swap(m_client, colleague);
+                const std::shared_ptr<RFInstance> server = send();
+                EXPECT_EQ(server->report->Update(), 0) << m_message;
+                hear(changesOf(*server));
+                std::swap(m_client, colleague);
             }
             m_client = openedFrom(*m_client);
-            send();
+            const std::shared_ptr<RFInstance> server = send();
             if (isTypedOver) // before the answer comes
                 m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
-            EXPECT_EQ(m_server->report->Update(), 0) << m_message;
-            hear(changesOf(*m_server));
+            EXPECT_EQ(server->report->Update(), 0) << m_message;
+            hear(changesOf(*server));
             EXPECT_EQ(m_client->columns->primary.item(0, 2).text, isTypedOver ? u"mine" : u"theirs");
-            send();
-            EXPECT_EQ(m_server->report->Update(), isTypedOver ? -1 : 0);
+            EXPECT_EQ(send()->report->Update(), isTypedOver ? -1 : 0);
             EXPECT_EQ(stored().count(GetParam().isNumbered ? "theirs a " : "1 theirs a "), 1);
         }
 }

@@ -70,6 +70,7 @@ private:
         if (wasTakenBefore && isGone(updated))
             return comeBack(updated), std::nullopt;
         if (isDone(updated, saved)) {
+            takeLater(updated, saved);
             m_work.alreadyThere.insert(row.id);
             return std::nullopt;
         }
@@ -88,6 +89,14 @@ private:
     bool isDone(const RFUpdatedRow& row, const RFSavedRow& saved) {
         return saved.isAsSent() && m_ledger.account(row.row().id).origin->changes == row.row().changes &&
                (!saved.isHearsay() || isOvertaken(row));
+    }
+    // What was saved last, be it for somebody else, takes the place of what was saved before and comes again.
+    void takeLater(const RFUpdatedRow& row, const RFSavedRow& saved) {
+        for (int column = 1; column < int(saved.written().size()); column++)
+            if (const RFValue& written = saved.written()[size_t(column)];
+                written.type() != RFValueType::none && !rfIsSameValue(row.now(column), written))
+                m_work.journal.replace(row, column, written);
+        m_ledger.openAccount(row.row().id).origin->isOvertaken |= saved.isNews();
     }
     // Whether nothing has the value any more on which its change rests. Where an UPDATE compares values, it finds that
     // itself, and tells of a conflict.

@@ -327,9 +327,13 @@ private:
         const Label& label = origin.label;
         const RFRowLedger::Refusal* known = nullptr;
         bool isUncorrected = record.notes.isRefused;
-        for (const Label& name : origin.names())
-            if (!known && (known = m_ledger.refusal(name)))
-                isUncorrected |= label.version <= known->version && (name.copy == label.copy || !record.notes.isEdited);
+        // Who has written the file counts the versions up to the sender's. Copies before that have gone on by
+        // themselves.
+        const std::vector<Label> names = origin.names();
+        for (size_t i = 0; i < names.size() && !known; i++)
+            if ((known = m_ledger.refusal(names[i])))
+                isUncorrected |= (i == 0 || !record.notes.isEdited) &&
+                                 (i < 2 ? label.version <= known->version : label.version == known->version);
         if (!known) {
             if (isUncorrected)
                 refuse(record, kChangedByOthers, ShrFailureKind::conflict);
