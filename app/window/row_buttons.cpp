@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cctype>
 #include <cmath>
 #include <cstdlib>
 
@@ -51,6 +52,45 @@ bool hasItself(const std::vector<std::string>& own, const Button& button) {
            (has(button.action) || (button.action == std::string_view(kRetrieve) && has(kRetrieveTellingRows)));
 }
 
+// The letters that lead somewhere with Alt already, as capitals.
+std::string ownLetters(const Report& report) {
+    std::string letters;
+    const auto addMarked = [&](const std::string& label) {
+        for (size_t marker = label.find('&'); marker < label.size(); marker = label.find('&', marker + 2))
+            letters += label.substr(marker + 1, 1);
+    };
+    for (const std::string& name : split(report.answerTo("rowframe.objects"), '\t')) {
+        const std::string type = report.answerTo(name + ".type");
+        if (type == "button")
+            addMarked(report.answerTo(name + ".text"));
+        if (type != "column")
+            continue;
+        letters += report.answerTo(name + ".accelerator").substr(0, 1);
+        addMarked(report.answerTo(name + ".checkbox.text"));
+        addMarked(report.answerTo(name + ".values")); // of radio buttons
+    }
+    std::ranges::transform(letters, letters.begin(), [](unsigned char letter) { return char(std::toupper(letter)); });
+    return letters;
+}
+
+// The text with "&" before its preferred letter, or else before the first one that is free.
+std::string withFreeLetter(const std::string& text, std::string& taken) {
+    const auto isFree = [&](char letter) {
+        return std::isalpha(static_cast<unsigned char>(letter)) &&
+               taken.find(char(std::toupper(static_cast<unsigned char>(letter)))) == taken.npos;
+    };
+    size_t marker = text.find('&');
+    std::string marked = text;
+    marked.erase(marker, 1);
+    if (!isFree(marked[marker]))
+        marker = size_t(std::ranges::find_if(marked, isFree) - marked.begin());
+    if (marker < marked.size()) {
+        taken += char(std::toupper(static_cast<unsigned char>(marked[marker])));
+        marked.insert(marker, 1, '&');
+    }
+    return marked;
+}
+
 // Where the first column begins, so that the buttons stand below it.
 int leftOfColumns(const Report& report, double unit) {
     double left = kFarthest;
@@ -81,16 +121,15 @@ RowButtons::RowButtons(Report& report, bool hasDatabase) : m_report(report) {
     const bool isReadOnly = report.answerTo("rowframe.readonly") == "yes";
     m_change = "rowframe.footer.height=" + below(2 * kGap + kHeight) + ' ';
     int x = leftOfColumns(report, pixel.across);
+    std::string letters = ownLetters(report);
     for (const Button& button : kButtons) {
         if ((button.kind != Button::looks && !canSave) || (button.kind == Button::takesText && isReadOnly) ||
             (button.asksDatabase && !hasDatabase) || hasItself(own, button))
             continue;
-        std::string text = button.text;
-        if (!own.empty()) // these may have the same letters
-            std::erase(text, '&');
-        m_change += std::string("create button(name=") + button.name + " band=footer text='" + text + "' action='" +
-                    button.action + "' x=" + across(x) + "y='" + below(kGap / 2) + "' width=" + across(kWidth) +
-                    "height='" + down(kHeight) + "' enabled=yes font.face='Arial' font.height='-9') ";
+        m_change += std::string("create button(name=") + button.name + " band=footer text='" +
+                    withFreeLetter(button.text, letters) + "' action='" + button.action + "' x=" + across(x) + "y='" +
+                    below(kGap / 2) + "' width=" + across(kWidth) + "height='" + down(kHeight) +
+                    "' enabled=yes font.face='Arial' font.height='-9') ";
         m_undo += std::string("destroy ") + button.name + ' ';
         x += kWidth + kGap;
     }

@@ -156,7 +156,8 @@ static void tellWhetherFiltered(RFWindow window) {
     if (answerTo(window, "rowframe_filter.type") != "button" || !acceptTypedText(window))
         return;
     const bool isFiltered = answerTo(window, "rowframe.data").find_first_not_of("\t\r\n") != std::string::npos;
-    modify(window, std::string("rowframe_filter.text='") + (isFiltered ? "F&ilter: On'" : "F&ilter'"));
+    const std::string text = answerTo(window, "rowframe_filter.text");
+    modify(window, "rowframe_filter.text='" + text.substr(0, text.find(':')) + (isFiltered ? ": On'" : "'"));
 }
 
 bool takeButton(RFWindow window, const RFObjectInfo& button) {

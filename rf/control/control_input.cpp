@@ -175,7 +175,7 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     if (isArrow(key) && held.alt)
         return m_scrolling.Navigate(RFNavigation::stay), RFKeyResult::used;
     const CVKey steering = key != CVKey::enter ? key : isBack ? CVKey::up : CVKey::down;
-    if (isArrow(rfBranchHasKeys(m_instance) ? steering : key) && rfSteerTree(m_instance, m_scrolling, steering)) {
+    if (isArrow(rfBranchHasKeys(m_instance) ? steering : key) && rfSteerTree(*this, steering)) {
         if (selectsRows() && (steering == CVKey::up || steering == CVKey::down))
             m_instance.report->FireEvent(RFEventCode::selectionMoved);
         return RFKeyResult::used;

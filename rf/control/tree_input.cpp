@@ -1,6 +1,7 @@
 #include "rf/control/tree_input.h"
 
 #include "platform/dialogs/user.h"
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/render/layout/strip.h"
@@ -50,11 +51,15 @@ RFTreeNodes::Node enterTree(RFInstance& instance) {
     return selectedNode(instance);
 }
 
-void step(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode& from, bool isUp) {
+void step(RFRowframeCtrl& control, const RFTreeNode& from, bool isUp) {
+    RFInstance& instance = control.instance();
+    RFScrollService& scrolling = control.scrolling();
     RFRowframe& report = *instance.report;
     const RFTreeNodes& nodes = *RFTreeNodes::of(instance);
     if (!(isUp ? nodes.PreviousShownNode(from) : nodes.NextShownNode(from))) {
         report.FireEvent(isUp ? RFEventCode::movedUpOut : RFEventCode::movedDownOut);
+        if (!isUp)
+            control.accessible().sayTotalsBelow();
         return;
     }
     isUp ? report.TreeSelectPriorNode() : report.TreeSelectNextNode();
@@ -78,6 +83,9 @@ void followCurrentRow(RFInstance& instance) {
     if (!nodes || !instance.columns->primary.isRow(row))
         return;
     const RFTreeNodes::Node node = nodes->selected();
+    const bool hasPlace = node || rfCurrentObject(*instance.report) || rfRendererOf(instance).marks.focus.object;
+    if (!hasPlace && instance.view.hasFocus && rfFormHabits(instance).branchesKeepKeys())
+        return void(enterTree(instance)); // so that the first Down leads on from what is marked, and was heard
     const int level = nodes->shownLevel(row);
     const bool isHidden = level < nodes->leafLevel() && rfFormHabits(instance).branchesKeepKeys();
     if (!isHidden && rfCurrentObject(*instance.report) && rfBranchHasKeys(instance))
@@ -120,7 +128,9 @@ void rfSelectTreeNodeAtPoint(RFInstance& instance, CVPoint point, bool wentToIte
     });
 }
 
-bool rfSteerTree(RFInstance& instance, RFScrollService& scrolling, CVKey key) {
+bool rfSteerTree(RFRowframeCtrl& control, CVKey key) {
+    RFInstance& instance = control.instance();
+    RFScrollService& scrolling = control.scrolling();
     const bool hasTyped = instance.columns->typed && rfFormHabits(instance).branchesKeepKeys();
     if (hasTyped && RFTreeNodes::of(instance) && !scrolling.acceptText()) // accepting the text may move the row
         return true;
@@ -135,7 +145,7 @@ bool rfSteerTree(RFInstance& instance, RFScrollService& scrolling, CVKey key) {
         else if (const int level = nodes.shownLevel(node->row); level < node->level) // in a closed branch
             instance.report->TreeSelectNode(node->row + 1, level + 1, true);
         else
-            step(instance, scrolling, *node, key == CVKey::up);
+            step(control, *node, key == CVKey::up);
         return true;
     }
     const bool toggles = node->level < nodes.leafLevel() && key == (node->isCollapsed ? CVKey::right : CVKey::left);

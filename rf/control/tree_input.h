@@ -12,7 +12,7 @@ bool rfToggleTreeNodeAtPoint(RFInstance&, CVPoint);
 void rfSelectTreeNodeAtPoint(RFInstance&, CVPoint, bool wentToItem);
 
 // Handles the arrow keys. False when the tree does not use the key.
-bool rfSteerTree(RFInstance&, RFScrollService&, CVKey);
+bool rfSteerTree(RFRowframeCtrl&, CVKey);
 // Selects a branch and scrolls to it, unless the host refuses.
 void rfGoToBranch(RFInstance&, RFScrollService&, const RFTreeNode&);
 // While a branch is selected, there is no item to type into or to change. Tells the user so. False when no branch is

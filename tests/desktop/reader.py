@@ -149,6 +149,24 @@ for is_preview, options in (False, ()), (True, ("--modify", "rowframe.print.prev
         assert (f"{saved('SELECT count(*) FROM orders')[0]} rows" in foot) != is_preview, foot
         assert any(word.startswith("Page ") for word in foot) == is_preview, foot
 
+# A button of the report's own takes its letter, and no other, from the buttons below the rows.
+cash = pathlib.Path(work, "cash.srf")
+cash.write_text("""release 25; rowframe(units=1 processing=1 print.documentname="Cash") header(height=20) detail(height=20)
+footer(height=30) table(column=(type=long name=id dbname="id" key=yes update=yes)
+  column=(type=char(40) name=product dbname="product" update=yes)
+  retrieve="SELECT id, product FROM orders WHERE id < 504" update="orders" updatewhere=0)
+column(band=detail id=1 tabsequence=1 x="0" y="0" width="90" height="20")
+column(band=detail id=2 tabsequence=2 x="99" y="0" width="90" height="20")
+button(band=footer text="&Note" action="0" x="2" y="2" width="80" height="22")""")
+with shown(cash, "Cash") as form:
+    def rows():
+        return sum(child.name == "Id" for child in form)
+
+    keys("key", "alt+e")  # New Row
+    until("a new row", lambda: rows() == 4)
+    keys("key", "alt+d")
+    until("it is deleted", lambda: rows() == 3)
+
 # The tools of a letter are buttons like others, and their shortcuts type nothing.
 with shown(f"{examples}/letter.srf", "Reminders", ()) as form:
     def is_written_to(name):

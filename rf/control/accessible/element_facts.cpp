@@ -14,6 +14,7 @@
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/group_box.h"
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/nested/report_object.h"
@@ -115,6 +116,10 @@ public:
         return m_facts;
     }
 
+    std::u16string headingOfFigure(const RFReadTable& table) const { // see rfFigureHeading
+        return isFigureOutsideRows() ? table.nameOver(m_instance, m_object, m_row) : std::u16string();
+    }
+
     std::optional<std::u16string> value() const { // see rfElementValue
         using enum RFElementKind;
         const RFElementKind kind = rfElementKind(m_instance, m_element);
@@ -150,8 +155,10 @@ private:
     std::u16string name() const {
         if (!rfFormHabits(m_control.instance()).readersHearLabels())
             return (m_object.labelOriginal ? *m_object.labelOriginal : m_object).name;
-        if (const auto* field = dynamic_cast<const RFDataGob*>(&m_object))
-            return rfSpokenName(m_instance, *field, m_row);
+        if (const auto* field = dynamic_cast<const RFDataGob*>(&m_object)) {
+            const std::u16string heading = isFigureOutsideRows() ? headingOfFigure(RFReadTable(m_instance)) : u"";
+            return heading.empty() ? rfSpokenName(m_instance, *field, m_row) : heading;
+        }
         if (m_object.kind == RFObjectKind::graph)
             return rfPictureWords(m_instance, m_object, m_row);
         if (m_object.kind == RFObjectKind::groupBox)
@@ -263,18 +270,28 @@ private:
         set(CVState::expanded, !node.isCollapsed);
     }
 
+    bool isFigureOutsideRows() const {
+        const RFColumnGob* const column = m_element.column();
+        const auto* const compute = dynamic_cast<const RFComputeGob*>(&m_object);
+        return m_object.band->kind != RFBandKind::detail && (column || compute) &&
+               (column ? m_instance.columns->columns[size_t(column->column)].type : compute->valueType()) !=
+                   RFValueType::string;
+    }
+
     // Of boxes and buttons those that are ticked. An empty item has a word, or the next one would be taken for it.
-    std::u16string wordInLine() {
+    std::u16string wordInLine() const {
         const RFElementKind kind = rfElementKind(m_instance, m_element);
         if (kind != RFElementKind::checkBox && kind != RFElementKind::radioButton) {
             const std::optional<std::u16string> shown = value();
-            return shown && shown->empty() ? u"blank" : shown.value_or(u"");
+            const std::u16string_view word = shown ? ShrTrim(*shown) : std::u16string_view();
+            return shown && word.empty() ? u"blank" : std::u16string(word);
         }
-        const CVAccessibleFacts facts = describe();
+        const CVAccessibleFacts facts = Describer(m_report, m_element).describe();
         return facts.states.has(CVState::checked) ? facts.name : u"";
     }
 
     std::u16string restOfLine() const {
+        const RFReadTable table(m_instance);
         std::u16string words;
         for (RFElement other : rfElementsOfBand(m_instance, m_object.band)) {
             other.row = m_element.row;
@@ -282,8 +299,10 @@ private:
             if (other.object == &m_object || other.object->kind == RFObjectKind::text || isOfOtherLabel ||
                 !m_report.place(other).isVisible)
                 continue;
-            if (const std::u16string value = Describer(m_report, other).wordInLine(); !value.empty())
-                words += (words.empty() ? u"" : u", ") + value;
+            const Describer described(m_report, other);
+            const std::u16string value = described.wordInLine(), heading = described.headingOfFigure(table);
+            if (!value.empty())
+                words += (words.empty() ? u"" : u", ") + heading + (heading.empty() ? u"" : u" ") + value;
         }
         return words;
     }
@@ -379,6 +398,10 @@ CVAccessibleFacts rfElementFacts(const RFElementReport& report, const RFElement&
 
 std::optional<std::u16string> rfElementValue(const RFElementReport& report, const RFElement& element) {
     return Describer(report, element).value();
+}
+
+std::u16string rfFigureHeading(const RFElementReport& report, const RFElement& element, const RFReadTable& table) {
+    return Describer(report, element).headingOfFigure(table);
 }
 
 // Empty for a row that is announced as a whole, or has no values. A number alone does not name the row: it would sound

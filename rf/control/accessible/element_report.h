@@ -4,6 +4,8 @@
 #include "rf/control/accessible/element.h"
 #include "rf/engine/render/layout/nested_layout.h"
 
+class RFReadTable;
+
 // While this object lives, a nested report shows the rows for its parent's row.
 class RFElementReport {
 public:
@@ -34,6 +36,8 @@ private:
 CVAccessibleFacts rfElementFacts(const RFElementReport&, const RFElement&);
 // The element's value as one line of text. Nothing for elements without text and for passwords.
 std::optional<std::u16string> rfElementValue(const RFElementReport&, const RFElement&);
+// The heading that a figure outside the rows stands under, such as a total. Empty for texts: they speak for themselves.
+std::u16string rfFigureHeading(const RFElementReport&, const RFElement&, const RFReadTable&);
 // Names the element's row, as in "15 Bella", when the focus comes from another one: the row's values up to the first
 // word, without the element's own.
 std::u16string rfElementRowTitle(const RFElementReport&, const RFElement&);

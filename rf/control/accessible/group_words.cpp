@@ -10,19 +10,30 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/output/bands/reading.h"
+#include "runtime/text/text.h"
 
 #include <ranges>
 
 namespace {
 
 std::u16string wordsOf(const RFElementReport& report, const RFBand& band, int row) {
+    const RFReadTable table(report.instance());
     std::u16string words;
+    bool hasHeadings = false;
     for (RFElement element : rfElementsOfBand(report.instance(), &band)) {
         element.row = row;
         if (!report.place(element).isVisible)
             continue;
-        if (const std::u16string value = rfElementValue(report, element).value_or(u""); !value.empty())
-            words += (words.empty() ? u"" : u" ") + value;
+        const std::u16string heading = rfFigureHeading(report, element, table);
+        const std::u16string text = rfElementValue(report, element).value_or(u"");
+        const std::u16string_view value = ShrTrim(text);
+        hasHeadings |= !heading.empty();
+        if (!value.empty() || !heading.empty())
+            words.append(words.empty() ? u""
+                         : hasHeadings ? u", "
+                                       : u" ")
+                .append(heading.empty() ? heading : heading + u' ')
+                .append(value.empty() ? u"blank" : value);
     }
     return words;
 }

@@ -330,6 +330,19 @@ std::optional<RFReadTable::Cells> RFReadTable::cellsOf(const RFGob& object) cons
     return cells;
 }
 
+std::u16string RFReadTable::nameOver(RFInstance& instance, const RFGob& object, int row) const {
+    const std::optional<Cells> cells = cellsOf(object);
+    if (!cells || cells->end != cells->first + 1)
+        return {};
+    const RFBoxGob* const column = m_columns[size_t(cells->first)];
+    if (const auto* field = dynamic_cast<const RFDataGob*>(column))
+        return rfSpokenName(instance, *field, row);
+    return column->kind == RFObjectKind::text
+               ? rfPrintedCaption(
+                     instance, rfInstanceEvalStringProperty(instance, row, static_cast<const RFTextGob*>(column)->text))
+               : std::u16string();
+}
+
 bool rfTabKeyFollows(const RFRowframe& report, std::span<const RFGob* const> objectsOfRow) {
     std::vector<const RFGob*> written, stops;
     const auto isStop = [](const RFGob* object) {

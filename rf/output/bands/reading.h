@@ -54,6 +54,8 @@ public:
         int first, end; // columns, from 0
     };
     std::optional<Cells> cellsOf(const RFGob& object) const; // the columns that the object stands over or under
+    // What the column of an object is called, such as that of a total. Empty for none, or several.
+    std::u16string nameOver(RFInstance&, const RFGob& object, int row) const;
 
 private:
     std::vector<const RFBoxGob*> m_columns;

@@ -189,6 +189,44 @@ TEST(Choosing, ABranchHasNoEntries) {
     EXPECT_EQ(form[0]->childCount(), 0);
 }
 
+// Its figures sound under their headings, also where some are missing, and the first Down leads on from what was heard.
+TEST(Choosing, ATreeToReadIsHeardFromItsFirstBranchToItsTotal) {
+    const auto sum = [](const char* band, const char* column, int x) {
+        return std::string("compute(band=") + band + " expression=\"sum(" + column + ")\" x=\"" + std::to_string(x) +
+               "\" y=\"1\" width=\"80\" height=\"18\" format=\"0;-0; \") ";
+    };
+    const auto heading = [](const char* text, int x) {
+        return std::string("text(band=header text=\"") + text + "\" x=\"" + std::to_string(x) +
+               "\" y=\"1\" width=\"80\" height=\"18\") ";
+    };
+    ReadForm form(formOf({{"kind", "char(9)", "tabsequence=0"},
+                          {"cash", "long", "tabsequence=0"},
+                          {"card", "long", "tabsequence=0"},
+                          {"town", "char(9)", "tabsequence=0 visible=\"0\""}},
+                         R"x(group(level=1 header.height=20 trailer.height=0 by=("town"))
+                            tree(type=1 defaultexpandtolevel=2)
+                            data("tea", null, 5, "Ayr", "milk", null, 20, "Ayr", "taxi", null, 9, "Rye",)
+                            compute(band=header.1 expression="town" x="2" y="1" width="50" height="18")
+                            text(band=summary text="All" x="2" y="1" width="50" height="18"))x" +
+                             heading("Kind", 2) + heading("Cash", 84) + heading("Card", 166) +
+                             sum("header.1", "cash for group 1", 84) + sum("header.1", "card for group 1", 166) +
+                             sum("summary", "cash for all", 84) + sum("summary", "card for all", 166),
+                         "processing=8"),
+                  0, RF_EX_FORM_HABITS);
+    const auto heard = [&] {
+        Element* const place = form.root->focusChild();
+        return valueOf(place) + ": " + place->text(QAccessible::Description).toStdString();
+    };
+    EXPECT_EQ(heard(), "Ayr: Cash blank, Card 25");
+    for (const char* line : {"tea: blank, 5", "milk: blank, 20", "Rye: Cash blank, Card 9", "taxi: blank, 9"}) {
+        form.press("Down");
+        EXPECT_EQ(heard(), line);
+    }
+    form.news();
+    form.press("Down");
+    EXPECT_EQ(form.news().at(0), "focus All, Cash blank, Card 34=");
+}
+
 // Who listens to a form knows where the next letter goes.
 TEST(Choosing, TheBranchThatIsMarkedIsHeard) {
     struct {
