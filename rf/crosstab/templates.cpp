@@ -142,9 +142,13 @@ private:
                 static_cast<RFColumnGob*>(column.head)->column < m_aim.firstValue ? Role::leading : Role::value;
             return;
         }
-        const RFExprNode* const tree = static_cast<RFComputeGob*>(column.head)->expression->tree.get();
+        const RFProperty& expression = static_cast<RFComputeGob*>(column.head)->expression;
+        const RFExprNode* const tree = expression->tree.get();
         std::unordered_set<const RFGob*> seen;
-        column.level = tree ? crosstabLevelOf(*tree) : 0;
+        // "@year" stands for each key. With keys of its own, as in "this year minus last year", a total is the same
+        // behind all of them.
+        const bool isOfEachKey = expression->source.find(u'@') != std::u16string::npos;
+        column.level = tree && isOfEachKey ? crosstabLevelOf(*tree) : 0;
         if (column.level > 0)
             column.role = Role::subtotal;
         else if (readsValues(column.head, seen))

@@ -243,6 +243,18 @@ TEST_F(Crosstab, DeclaredDecimalsAreSummedExactlyAlsoWhereTheRowsHaveMore) {
     }
 }
 
+TEST_F(Crosstab, ThisYearMinusLastYearStandsOnce) {
+    const HostedReport host(uR"x(release 25; rowframe(processing=4 crosstab.dynamic=yes) detail(height=20)
+        table(column=(type=char(9) name=r dbname="r") column=(type=long name=v dbname="v")
+              retrieve="select region, yr, n from sales where region > '' order by region")
+        crosstab(band=foreground crosstabonly=yes sourcenames="a, b, c" rows="a" columns="b" values="sum(c for crosstab)")
+        column(band=detail id=1 x="0" y="0" width="90" height="9") column(band=detail id=2 x="99" y="0" width="90" height="9")
+        compute(band=detail expression="crosstabsum(1, 1, '2024') - crosstabsum(1, 1, '2023')" x="199" y="0" width="90" height="9"))x");
+    host.instance->report->SetTransaction(sales.transaction.get());
+    EXPECT_EQ(host.instance->report->Retrieve(), 2);
+    EXPECT_EQ(host.instance->layout->shownGridColumns()->size(), 4U); // the region, two years and the difference
+}
+
 // The database gives them in binary: 0.1 + 0.2 is 0.30000000000000004.
 TEST_F(Crosstab, AColumnWithDecimalsShowsNoRestOfBinaryNumbers) {
     const HostedReport host(uR"x(release 25; rowframe(processing=4 crosstab.dynamic=yes) detail(height=20)
