@@ -227,6 +227,12 @@ works("a crosstab is filtered by the rows that it adds up, and sorted by their t
     lines=region,June/South,860/ expect kept.srf --filter "month = 'June' and amount > 100"''')
 refuses("a crosstab whose lines are sorted by its columns", "quarter makes the columns",
         "rowframe --select 'select region, quantity as quarter, amount from sales' --style crosstab --db sales.db --sort quarter")
+works("a kept select of all columns follows its table, and fails when one is gone", """
+    sqlite3 moved.db "create table t (id integer, name text, amount real); insert into t values (1, 'a', 5)"
+    rowframe --db moved.db --select 'select * from t' -o kept.srf && sqlite3 moved.db "create table u (id integer, name text, discount real, amount real);
+        insert into u select id, name, 0.1, amount from t; drop table t; alter table u rename to t"
+    [ "$(rowframe kept.srf --db moved.db 2>told | xargs)" = 'id name amount 1 a 5' ] && grep 'discount.*left out' told &&
+    sqlite3 moved.db 'alter table t drop column name' && ! rowframe kept.srf --db moved.db""")
 refuses("a crosstab whose table is too narrow", "wants 2 columns",
         "sed -i '/name=amount/d; /id=2/d' products.srf && rowframe products.srf --db sales.db -o narrow.pdf")
 
@@ -723,6 +729,10 @@ prints("a graph has one for those that are named", r"^sum\(quantity for graph\)$
        f"{pieces} --total quantity --describe gr_1.values")
 prints("a graph has the average of measures", r"^avg\(price for graph\)$",
        f"{graph} 'select region, amount / quantity as price from sales' --describe gr_1.values")
+prints("a graph has months in the order of the year", "^month February March April$", f'''{graph} \\
+    "select column1 as month, column2 as amount from (values ('April', 4), ('February', 2), ('March', 3))" -o months.csv && cut -d, -f1 months.csv | tr -d '\\r' | xargs''')
+prints("a graph of a year's days is marked by months", "^mmm$", f'''{graph} \\
+    "with recursive d(day) as (select date('2026-01-01') union all select date(day, '+1 day') from d where day < '2026-12-31') select day, 1 as n from d" --describe gr_1.category.dispattr.format''')
 prints("a graph has its dates in their order", r'^"?1\b', f"{graph} 'select sold, amount from sales' --describe gr_1.category.sort")
 
 prints("a workbook of a graph has what was drawn", "^4$", f"""{graph} 'select id % 3 as third, amount from sales' -o drawn.xlsx &&
@@ -731,8 +741,8 @@ prints("a workbook of a graph has what was drawn", "^4$", f"""{graph} 'select id
 works("rows that go into a workbook as they come look as on a page, whose last row may decide", """
     many="with recursive n(i) as (select 1 union all select i + 1 from n where i < 1200)
         select i, iif(i < 900, i, i / 8.0) as share, iif(i < 900, 1990, i) as founded, i as year, iif(i < 900, null, 'x') as note from n"
-    rowframe --db sales.db -o alone.xlsx --select "$many" && rowframe --db sales.db -o page.xlsx -o page.csv --select "$many" &&
-    for each in alone page; do unzip -p $each.xlsx >$each; done; cmp alone page && grep -q '#,##0.00' page""")
+    mkdir alone page && rowframe --db sales.db -o alone/x.xlsx --select "$many" && rowframe --db sales.db -o page/x.xlsx -o page.csv --select "$many" &&
+    for each in alone page; do unzip -p $each/x.xlsx >$each.txt; done; cmp alone.txt page.txt && grep -q '#,##0.00' page.txt""")
 works("rows of a kept definition go into files as they come, and these are as ever", """
     rowframe --db days.db --select 'select rowid as n, day, rowid / 8.0 as share from days' -o kept.srf &&
     echo 'compute(name=twice band=detail expression="n * 2" x="0" y="0" width="900" height="381" format="#,##0")' >>kept.srf &&

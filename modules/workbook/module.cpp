@@ -40,14 +40,17 @@ size_t widthOf(std::u16string_view text) {
 }
 
 size_t widthOf(double number, std::u16string_view format) {
-    const size_t end = std::min(format.find(u';'), format.size()); // of what positive numbers look like
-    if (format == u"General")                                      // cuts decimals to the room
-        return ShrIntegerText(int64_t(std::clamp(number, -1e15, 1e15))).size() + 3;
-    if (showsWords(format))
-        return end;
-    const size_t point = std::min(format.find(u'.'), end);
+    constexpr std::u16string_view kDigits = u"0#";
     const size_t digits = ShrIntegerText(int64_t(std::clamp(number, -1e15, 1e15))).size();
-    return digits + (format.find(u',') < point ? digits / 3 : 0) + end - point;
+    if (format == u"General") // cuts decimals to the room
+        return digits + 3;
+    std::u16string shown(format.substr(0, format.find(u';'))); // what positive numbers look like
+    if (showsWords(format))
+        return shown.size();
+    std::erase_if(shown, [](char16_t c) { return c == u'"' || c == u'\\'; });
+    const size_t begin = shown.find_first_of(kDigits),
+                 point = std::min(shown.find(u'.', begin), shown.find_last_of(kDigits) + 1);
+    return begin + digits + (shown.find(u',', begin) < point ? digits / 3 : 0) + shown.size() - point;
 }
 
 void Column::showPlain(double number) {
@@ -59,7 +62,8 @@ void Column::showPlain(double number) {
 }
 
 size_t Column::width() const {
-    return range ? std::max({widest, widthOf(range->first, format), widthOf(range->second, format)}) : widest;
+    const size_t ofNumbers = range ? std::max(widthOf(range->first, format), widthOf(range->second, format)) : 0;
+    return std::max(widest, ofNumbers + (range ? kRoomForArrow : 0));
 }
 
 void atCell(int row, int column, auto work) noexcept {
@@ -94,6 +98,19 @@ RFDateTime timeOf(int hour, int minute, int second) {
 }
 
 } // namespace
+
+std::u16string sheetNameOf(std::u16string_view title) {
+    constexpr size_t kLongest = 31;
+    std::u16string name;
+    for (const char16_t c : title)
+        name += c < u' ' || std::u16string_view(u"[]:*?/\\").find(c) != title.npos ? u' ' : c;
+    name = ShrTrim(name.substr(0, kLongest));
+    while (!name.empty() && (name.back() == u'\'' || (name.back() & 0xFC00) == 0xD800)) // half a character
+        name.pop_back();
+    while (name.starts_with(u'\''))
+        name.erase(0, 1);
+    return name.empty() || ShrEqualsIgnoringCase(name, u"History") ? u"Sheet1" : name;
+}
 
 bool showsWords(std::u16string_view format) {
     return format != u"General" && format.substr(0, format.find(u';')).find_first_of(u"0#") == format.npos;
@@ -135,6 +152,10 @@ void KeepHeadings() {
     atCell(1, 1, [](Workbook& book, int, int) { book.keepHeadings(); });
 }
 
+void SetTitle(const char16_t* title) {
+    atCell(1, 1, [&](Workbook& book, int, int) { book.setTitle(title); });
+}
+
 void BeginAtRight() {
     atCell(1, 1, [](Workbook& book, int, int) { book.beginAtRight(); });
 }
@@ -142,7 +163,7 @@ void BeginAtRight() {
 void SetStringValue(int row, int column, const char16_t* text) {
     if (text)
         atCell(row, column, [&](Workbook& book, int y, int x) {
-            theColumns[x].show(widthOf(text));
+            theColumns[x].show(widthOf(text) + (y == 0 ? kRoomForArrow : 0));
             book.addText(y, x, text);
         });
 }

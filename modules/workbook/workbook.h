@@ -8,6 +8,9 @@
 // Of a column, in digits; longer texts go on below.
 constexpr int kWidestText = 40;
 
+// Numbers and their headings end before the arrow that filters the column.
+constexpr int kRoomForArrow = 2;
+
 constexpr char16_t kFirstWideLetter = 0x2e80; // of Chinese, Japanese and Korean
 
 // Of Calibri, in tenths of a digit.
@@ -24,14 +27,18 @@ constexpr int widthOfLetter(char16_t letter) {
 // Whether a format writes a word for each number, as "Yes";"Yes";"No" does.
 bool showsWords(std::u16string_view format);
 
+// What can stand on the tab of a sheet: at most 31 characters, without some signs.
+std::u16string sheetNameOf(std::u16string_view title);
+
 // Looks come first, then the cells row by row from left to right, and the widths at any time. A column may get another
 // format at the end. Rows and columns count from 0.
 class Workbook {
 public:
     virtual ~Workbook() = default;
 
-    virtual void keepHeadings() = 0; // the first row is bold, and stays when the others scroll
-    virtual void beginAtRight() = 0; // with the first column
+    virtual void keepHeadings() = 0; // the first row is bold, stays when the others scroll, and in xlsx filters them
+    virtual void setTitle(std::u16string_view title) = 0;
+    virtual void beginAtRight() = 0;                                    // with the first column
     virtual void setFormat(int column, std::u16string_view format) = 0; // of its plain numbers
     virtual void setWidth(int column, int characters) = 0;
     virtual void addText(int row, int column, std::u16string_view text) = 0;

@@ -137,10 +137,10 @@ std::string stylesPart(const std::vector<CellFormat>& cellFormats) {
                                  list(kNamedStyles, normal, u32(1)));
 }
 
-std::string bookPart() {
+std::string bookPart(std::u16string_view sheetName) {
     constexpr u8 kShowsBarsAndTabs = 0x78;
     const std::string view = record(kBookView, zeros(8), u32(16000), u32(9000), u32(600), zeros(8), kShowsBarsAndTabs);
-    const std::string sheet = record(kSheetEntry, u32(0), u32(1), counted(u"rId1"), counted(u"Sheet1"));
+    const std::string sheet = record(kSheetEntry, u32(0), u32(1), counted(u"rId1"), counted(sheetName));
     return list(kBook, record(kBookProperties, zeros(12)) + list(kBookViews, view) + list(kSheetEntries, sheet));
 }
 
@@ -165,10 +165,11 @@ class Xlsb final : public Workbook {
 public:
     explicit Xlsb(std::u16string_view file) : m_file(file) {
         for (const std::string_view format : kShrCellFormats)
-            m_formats.push_back({ShrFromUtf8(format)});
+            m_formats.push_back({ShrFromUtf8(format), m_formats.empty() ? kGeneral : kLeft}); // times as texts
     }
 
     void keepHeadings() override { m_hasHeadings = true; }
+    void setTitle(std::u16string_view title) override { m_title = title; }
     void beginAtRight() override { m_isFromRight = true; }
     void setFormat(int column, std::u16string_view format) override {
         const auto [own, isNew] = m_ownFormats.try_emplace(column, u32(m_formats.size()));
@@ -203,7 +204,8 @@ public:
         const std::string views = m_hasHeadings || m_isFromRight ? viewOf(m_hasHeadings, m_isFromRight) : "";
         const std::string sheet = record(kSheet) + size + views + columns + record(kSheetData);
         m_rows.add(record(kSheetData + 1) + record(kSheet + 1));
-        return writePackage(m_file, {"bin", kTypesOfParts, bookPart(), stylesPart(m_formats), sheet}, m_rows);
+        return writePackage(
+            m_file, {"bin", kTypesOfParts, bookPart(sheetNameOf(m_title)), stylesPart(m_formats), sheet}, m_rows);
     }
 
 private:
@@ -237,6 +239,7 @@ private:
     }
 
     const std::u16string m_file;
+    std::u16string m_title;
     std::vector<CellFormat> m_formats; // all that cells have, by their styles
     std::map<int, u32> m_ownFormats;   // by column
     std::map<int, int> m_widths;

@@ -24,14 +24,22 @@ std::string typesOfParts() {
            type("styles.xml", "styles");
 }
 
-std::string bookPart(bool hasHeadings) {
-    const std::string titles = R"(<definedNames><definedName name="_xlnm.Print_Titles" localSheetId="0">)"
-                               "Sheet1!$1:$1</definedName></definedNames>";
+void addEscaped(std::string& xml, std::u16string_view text);
+
+std::string bookPart(bool hasHeadings, std::u16string_view sheetName) {
+    std::string name, quoted;
+    addEscaped(name, sheetName);
+    for (const char c : name)
+        quoted.append(c == '\'', '\'') += c;
+    const std::string titles = R"(<definedNames><definedName name="_xlnm.Print_Titles" localSheetId="0">')" + quoted +
+                               "'!$1:$1</definedName></definedNames>";
     return xmlPart(
         "workbook", kSheetSchema,
         R"(<bookViews><workbookView xWindow="240" yWindow="15" windowWidth="16095" windowHeight="9660"/>)"
-        R"(</bookViews><sheets><sheet name="Sheet1" sheetId="1" )"
-        R"(xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" r:id="rId1"/></sheets>)" +
+        R"(</bookViews><sheets><sheet name=")" +
+            name +
+            R"(" sheetId="1" )"
+            R"(xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" r:id="rId1"/></sheets>)" +
             (hasHeadings ? titles : "")); // on each sheet of paper
 }
 
@@ -114,11 +122,14 @@ enum Look : int {
     kFirstOwnFormat = 2 * kFirstIndented
 };
 
+const std::string kAtRight = " horizontal=\"right\" indent=\"" + std::to_string(kRoomForArrow) + '"';
+
 class Xlsx final : public Workbook {
 public:
     explicit Xlsx(std::u16string_view file) : m_file(file) {}
 
     void keepHeadings() override { m_hasHeadings = true; }
+    void setTitle(std::u16string_view title) override { m_title = title; }
     void beginAtRight() override { m_isFromRight = true; }
     void setFormat(int column, std::u16string_view format) override {
         Column& formatted = columnAt(column);
@@ -163,10 +174,12 @@ public:
 
     bool save() override {
         endRow();
-        m_rows.add("</sheetData>" + paper());
+        m_rows.add("</sheetData>" + (m_hasHeadings ? "<autoFilter ref=\"" + allCells() + "\"/>" : "") + paper());
         std::string sheet = xmlPart("worksheet", kSheetSchema, beforeRows());
         sheet.resize(sheet.rfind("</"));
-        return writePackage(m_file, {"xml", typesOfParts(), bookPart(m_hasHeadings), stylesPart(), sheet}, m_rows);
+        return writePackage(m_file,
+                            {"xml", typesOfParts(), bookPart(m_hasHeadings, sheetNameOf(m_title)), stylesPart(), sheet},
+                            m_rows);
     }
 
 private:
@@ -229,6 +242,10 @@ private:
             ++m_cells[(at = m_cells.find('"', at + kStyle.size())) - 1];
     }
 
+    std::string allCells() const {
+        return "A1:" + lettersOf(std::max(int(m_columns.size()) - 1, 0)) + std::to_string(std::max(m_row, 0) + 1);
+    }
+
     // Columns stand side by side on a sheet as long as their letters can be read.
     int allWidths() const {
         int sum = 0;
@@ -239,16 +256,21 @@ private:
     bool isFitToPaper() const { return allWidths() <= 250; }
     std::string paper() const {
         constexpr int kUpright = 90; // digits
-        return R"(<pageMargins left="0.4" right="0.4" top="0.75" bottom="0.75" header="0.3" footer="0.3"/><pageSetup)" +
-               std::string(isFitToPaper() ? " fitToHeight=\"0\"" : "") + " orientation=\"" +
-               (allWidths() > kUpright ? "landscape" : "portrait") + "\"/></worksheet>";
+        std::u16string title = m_title;
+        for (size_t at = 0; (at = title.find(u'&', at)) != title.npos; at += 2) // else it begins a code
+            title.insert(at, 1, u'&');
+        std::string xml =
+            R"(<pageMargins left="0.4" right="0.4" top="0.75" bottom="0.75" header="0.3" footer="0.3"/><pageSetup)" +
+            std::string(isFitToPaper() ? " fitToHeight=\"0\"" : "") + " orientation=\"" +
+            (allWidths() > kUpright ? "landscape" : "portrait") + "\"/><headerFooter><oddHeader>";
+        addEscaped(xml, title.empty() ? u"" : u"&L&\"Calibri,Bold\"&14" + title);
+        return xml + "</oddHeader><oddFooter>&amp;R&amp;P / &amp;N</oddFooter></headerFooter></worksheet>";
     }
 
     // With headings the first row stays when the others scroll.
     std::string beforeRows() const {
         std::string xml = isFitToPaper() ? R"(<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>)" : "";
-        xml += "<dimension ref=\"A1:" + lettersOf(std::max(int(m_columns.size()) - 1, 0)) +
-               std::to_string(std::max(m_row, 0) + 1) + "\"/><sheetViews><sheetView" +
+        xml += "<dimension ref=\"" + allCells() + "\"/><sheetViews><sheetView" +
                (m_isFromRight ? " rightToLeft=\"1\"" : "") + R"( tabSelected="1" workbookViewId="0">)";
         if (m_hasHeadings)
             xml += R"(<pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/>)"
@@ -268,7 +290,10 @@ private:
         constexpr int kFirstFreeFormat = 164;
         std::string formats, looks;
         int formatCount = 0, styleCount = 0;
-        const auto addLook = [&](std::u16string_view format, bool isBold, const std::string& alignment) {
+        // LibreOffice takes neighbours that differ in their formats alone for one, and forgets how the second is
+        // aligned. In a line it makes no difference whether a number stands in its middle or at its foot.
+        const auto addLook = [&](std::u16string_view format, bool isBold, const std::string& alignment,
+                                 bool differs = false) {
             std::string number = "0";
             if (!format.empty()) {
                 number = std::to_string(kFirstFreeFormat + formatCount++);
@@ -280,7 +305,8 @@ private:
                                       "\" fillId=\"0\" borderId=\"" + (isBold ? "1" : "0") + R"(" xfId="0")" +
                                       (format.empty() ? "" : R"( applyNumberFormat="1")") +
                                       (isBold ? R"( applyFont="1" applyBorder="1")" : "");
-            for (const std::string vertical : {isBold ? "" : R"( vertical="center")", R"( vertical="top")"})
+            for (const std::string vertical : {isBold || differs ? "" : R"( vertical="center")",
+                                               differs ? R"( vertical="justify")" : R"( vertical="top")"})
                 looks += style + R"( applyAlignment="1"><alignment)" + vertical + alignment + "/></xf>";
             styleCount += 2;
         };
@@ -291,11 +317,11 @@ private:
                 addLook(ShrFromUtf8(format), false, indent.empty() ? atLeft : indent);
             addLook({}, false, indent + R"( wrapText="1")");
             addLook({}, true, indent);
-            addLook({}, true, R"( horizontal="right")");
+            addLook({}, true, kAtRight);
         }
         for (const int column : m_formatted) {
             const std::u16string& format = m_columns[size_t(column)].format;
-            addLook(format, false, !showsWords(format) ? "" : column > 0 ? indented : atLeft);
+            addLook(format, false, !showsWords(format) ? kAtRight : column > 0 ? indented : atLeft, column % 2 != 0);
         }
 
         const auto list = [](const std::string& name, int count, const std::string& entries) {
@@ -320,6 +346,7 @@ private:
     }
 
     const std::u16string m_file;
+    std::u16string m_title;
     std::vector<Column> m_columns;
     std::vector<int> m_formatted; // columns, in the order of their own looks
     std::map<int, int> m_widths;  // in characters, by column

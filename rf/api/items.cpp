@@ -2,6 +2,7 @@
 
 #include "rf/api/entry.h"
 #include "rf/data/database/told_columns.h"
+#include "rf/engine/definition/doubts.h"
 #include "rf/engine/expr/asking_pages.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/result_length.h"
@@ -209,6 +210,10 @@ int rfReportSetItemFromText(RFRowframe& report, const RFItemPlace& place, const 
                                         std::u16string(kRFOtherClocks) + u".");
     const auto [value, doubt] = shrReadPassed(text, column.type, report.instance.formats.region());
     const int result = value ? rfReportSetItem(report, place, *value) : RF_UNKNOWN;
+    if (result == 0 && column.type == RFValueType::decimal && !value->isNull() &&
+        !(value->view().decimal.rounded(column.scale) == value->view().decimal))
+        rfTellDoubt(report.instance, column.name + u" keeps " + ShrIntegerText(column.scale) +
+                                         u" digits behind its point: \"" + std::u16string(text) + u"\" was rounded.");
     if (!value || result == RF_WRONG_TYPE)
         ShrNoteReason(u"\"" + std::u16string(text) + u"\" is no value of column " + column.name +
                           (doubt.empty() ? u"." : u": it can be " + doubt + u"."),

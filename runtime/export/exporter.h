@@ -64,6 +64,7 @@ struct ShrExportOptions {
     ShrEncoding encoding = ShrEncoding::none;
     char16_t decimalPoint = u'.'; // where numbers and seconds are text for people and for our import
     bool isFromRight = false;     // the first column of a workbook is the one at the right
+    std::u16string title;         // of its sheet, and of each page that is printed
 };
 
 // False leaves an older file as it was. The log tells of tables that are too large for the format, and of texts that it

@@ -33,6 +33,8 @@ public:
     void giveLook(const ShrExportJob& job) const {
         if (m_keepHeadings && job.options.hasHeadings)
             m_keepHeadings();
+        if (m_setTitle && !job.options.title.empty())
+            m_setTitle(job.options.title.c_str());
         if (m_beginAtRight && job.options.isFromRight)
             m_beginAtRight();
         for (int column = 0; m_setFormat && column < job.columnCount(); ++column) {
@@ -87,6 +89,7 @@ private:
     void (*m_setTime)(int, int, int, int, int) = nullptr;
     void (*m_setDateTime)(int, int, int, int, int, int, int, int) = nullptr;
     void (*m_keepHeadings)() = m_module.entry<void()>("KeepHeadings"); // modules without these make plain cells
+    void (*m_setTitle)(const char16_t*) = m_module.entry<void(const char16_t*)>("SetTitle");
     void (*m_beginAtRight)() = m_module.entry<void()>("BeginAtRight");
     void (*m_setFormat)(int, const char16_t*) = m_module.entry<void(int, const char16_t*)>("SetColumnFormat");
     void (*m_setFraction)(int) = m_module.entry<void(int)>("SetNextFraction"); // without it, whole seconds

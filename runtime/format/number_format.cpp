@@ -20,8 +20,9 @@ constexpr int kMostLeadingZeros = 6;
 constexpr double kPowers[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9};
 constexpr double kExactIntegers = 9007199254740992; // 2^53
 
-// Writes amounts of money as the region does: [currency] stands for a positive and a negative section.
-std::u16string withCurrency(std::u16string_view pattern, ShrRegion region) {
+} // namespace
+
+std::u16string shrWithCurrency(std::u16string_view pattern, ShrRegion region) {
     constexpr std::u16string_view name = u"[currency";
     region.currencySymbol = u'"' + region.currencySymbol + u'"';
     std::u16string expanded;
@@ -46,6 +47,8 @@ std::u16string withCurrency(std::u16string_view pattern, ShrRegion region) {
         return expanded;
     return expanded + u';' + expanded.substr(0, lastPlace) + region.currencyPattern(true) + std::u16string(*behindLast);
 }
+
+namespace {
 
 // The number without its sign and its point, rounded to so many digits behind it, half away from zero. Nothing when it
 // is too long, or a double lies so near to the middle that its last digits would decide.
@@ -75,7 +78,7 @@ std::optional<uint64_t> unitsOf(const RFValueView& number, int digits) {
 } // namespace
 
 std::optional<ShrNumberFormat> ShrNumberFormat::prepare(std::u16string_view pattern, const ShrRegion& region) {
-    std::u16string expanded = withCurrency(pattern, region);
+    std::u16string expanded = shrWithCurrency(pattern, region);
     auto texts = shrSplitPattern(expanded, kSectionCount);
     if (!texts)
         return std::nullopt;

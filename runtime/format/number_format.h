@@ -7,6 +7,9 @@
 #include <optional>
 #include <vector>
 
+// Writes amounts of money as the region does: [currency] stands for a positive and a negative section.
+std::u16string shrWithCurrency(std::u16string_view pattern, ShrRegion region);
+
 class ShrNumberFormat {
 public:
     static std::optional<ShrNumberFormat> prepare(std::u16string_view pattern, const ShrRegion& region);

@@ -1,5 +1,6 @@
 #include "runtime/format/display_format.h"
 
+#include "runtime/format/sheet_format.h"
 #include "runtime/settings.h"
 
 #include <cmath>
@@ -21,6 +22,18 @@ std::u16string number(std::u16string_view format, double value) {
 }
 
 } // namespace
+
+TEST(NumberFormat, SheetsSpellThemInTheirOwnWay) {
+    for (const auto& [format, inSheet] : {std::pair{u"#,##0.00", u"#,##0.00"},
+                                          {u"€ #,##0.00", u"\"€\" #,##0.00"},
+                                          {u"#,##0 EUR;-#,##0 EUR;–;?", u"#,##0 \"EUR\";-#,##0 \"EUR\";\"–\""},
+                                          {u"[red]0.0%", u"0.0%"},
+                                          {u"0.00E+00", u"0.00E+00"},
+                                          {u"'0\"' 0", u"\\0\\\" 0"},
+                                          {u"[general]", u""},
+                                          {u"yyyy", u""}})
+        EXPECT_EQ(shrSheetFormat(format, ShrRegion()).value_or(u""), inSheet);
+}
 
 TEST(NumberFormat, Patterns) {
     struct {

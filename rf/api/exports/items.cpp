@@ -4,6 +4,7 @@
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/explain.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "rf/gen/pages/select_page.h"
 #include "vm/call.h"
 
 #include <algorithm>
@@ -13,10 +14,18 @@ static_assert(sizeof(RFDecimalValue) == sizeof(RFDecimal));
 
 namespace {
 
+// The rows of a select have no items before a page takes them.
+template <typename Result>
+Result atItems(RFWindow window, auto work) {
+    constexpr Result kUnknown = std::is_pointer_v<Result> ? Result() : Result(RF_UNKNOWN);
+    return rfWithWindow<Result>(window, kUnknown, [&](RFRowframe& report) {
+        return rfRowsOfSelect(report.instance) ? rfRefuse(kUnknown, kRFNoPageYet) : Result(work(report));
+    });
+}
+
 template <typename Value>
 int16_t getValue(RFWindow window, const RFItemPlace& place, Value* value) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN,
-                                 [&](RFRowframe& report) { return rfReportGetItem(report, place, value); });
+    return atItems<int16_t>(window, [&](RFRowframe& report) { return rfReportGetItem(report, place, value); });
 }
 
 template <typename Value>
@@ -50,13 +59,13 @@ int16_t rfGetItemString(RFWindow window, int32_t row, int16_t column, char16_t* 
 
 int16_t rfGetItemStringLong(RFWindow window, int32_t row, int16_t column, char16_t* buffer, int32_t capacity,
                             int16_t rows, int16_t original) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+    return atItems<int16_t>(window, [&](RFRowframe& report) -> int {
         return rfReportGetItemText(report, {rows, row, column, original != 0}, buffer, capacity);
     });
 }
 
 int32_t rfGetItemLengthLong(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+    return atItems<int32_t>(window, [&](RFRowframe& report) -> int {
         return rfReportItemLength(report, {rows, row, column, original != 0});
     });
 }
@@ -71,7 +80,7 @@ int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t
         return rfRefuse(RF_UNKNOWN, kNoPlace);
     if (capacity > 0 && *text)
         return rfGetItemStringLong(window, row, column, *text, capacity, rows, original);
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+    return atItems<int16_t>(window, [&](RFRowframe& report) -> int {
         const auto item = rfReportItemText(report, {rows, row, column, original != 0});
         const size_t longest = capacity > 0 ? size_t(capacity) - 1 : item.value.size();
         *text = item.isDone() ? rfNewHostText(std::u16string_view(item.value).substr(0, longest)) : nullptr;
@@ -80,7 +89,7 @@ int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t
 }
 
 char16_t* rfGetItemText(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original) {
-    return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& report) -> char16_t* {
+    return atItems<char16_t*>(window, [&](RFRowframe& report) -> char16_t* {
         const auto text = rfReportExactItemText(report, {rows, row, column, original != 0});
         if (text.isDone())
             return rfNewHostText(text.value);
@@ -89,7 +98,7 @@ char16_t* rfGetItemText(RFWindow window, int32_t row, int16_t column, int16_t ro
 }
 
 int16_t rfSetItemText(RFWindow window, int32_t row, int16_t column, const char16_t* value) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
+    return atItems<int16_t>(window, [&](RFRowframe& report) {
         const int result = rfReportSetItemFromText(report, {RF_PRIMARY, row, column}, value);
         return result == RF_UNKNOWN ? int(RF_WRONG_TYPE) : result;
     });
@@ -110,7 +119,7 @@ int16_t rfGetItemDateTime(RFWindow window, int32_t row, int16_t column, RFDateTi
 }
 
 int16_t rfGetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+    return atItems<int16_t>(window, [&](RFRowframe& report) -> int {
         const RFColumnTable& table = *report.instance.columns;
         if (column == 0) {
             const auto status = rfTableGetRowStatus(table, rows, row);
@@ -157,7 +166,7 @@ int16_t rfSetItemDecimal(RFWindow window, int32_t row, int16_t column, const RFD
 }
 
 int16_t rfSetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t status) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
+    return atItems<int16_t>(window, [&](RFRowframe& report) {
         RFColumnTable& table = report.instance.columns->owner();
         const RFItemResult result = column == 0 ? rfTableSetRowStatus(table, rows, row, status)
                                                 : rfTableSetColumnStatus(table, {rows, row, column}, status);

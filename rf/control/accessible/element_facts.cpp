@@ -481,5 +481,6 @@ int rfElementEntryWith(RFInstance& instance, const RFElement& cell, std::u16stri
     if (rfElementKind(instance, cell) == RFElementKind::list)
         return codesOf(instance, cell).findValue(code);
     RFDropDownReport* rows = RFDropDownReport::of(instance, *cell.column());
-    return rows ? rows->findData(code) : -1;
+    const int entry = rows ? rows->findData(code) : -1;
+    return rows && rows->isChoice(entry) ? entry : -1;
 }

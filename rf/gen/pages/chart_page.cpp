@@ -3,7 +3,9 @@
 // numbers the rows are counted. The axis says which.
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/gen/pages/layouts.h"
+#include "runtime/format/display_format.h"
 #include "runtime/log.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
 
@@ -66,6 +68,7 @@ public:
     }
 
     std::u16string graph(const RFPageWriter&) const;
+    std::u16string orderOfRows() const;
 
 private:
     std::u16string textAt(int row, const Column& column) const { return m_rows.item(row, column.number).asText(); }
@@ -89,6 +92,7 @@ private:
     bool isMostlyEmpty() const;
     bool hasLongNames(const RFPageWriter&) const;
     std::u16string_view formatOfMonths() const;
+    Texts namesOfCalendar() const;
     void tellOfFigures() const;
     std::u16string totalOf(const Column& number) const;
     std::u16string nameOfValues() const;
@@ -190,7 +194,7 @@ double ChartPage::largestOf(const Column& number) const {
 // Whether sorting the texts gives their natural order, as with "2025-03" and "07".
 bool ChartPage::areTextsInOrder(const Column& column) const {
     const std::set<std::u16string> values = valuesOf(column);
-    return column.words.empty() && std::ranges::all_of(values, [&](const std::u16string& value) {
+    return column.words.empty() && !values.empty() && std::ranges::all_of(values, [&](const std::u16string& value) {
                return value.empty() ||
                       (value[0] >= u'0' && value[0] <= u'9' && value.size() == values.rbegin()->size());
            });
@@ -266,15 +270,64 @@ bool ChartPage::hasLongNames(const RFPageWriter& writer) const {
            });
 }
 
-// "Jan 2026" says more than the first day of each month. Empty for other dates.
+// "Jan 2026" says more than the first day of each month, and marks where it begins among the days of a long time. Empty
+// for other dates.
 std::u16string_view ChartPage::formatOfMonths() const {
+    constexpr int64_t kFewestDays = 90, kMostDays = 3 * 366;
+    const std::u16string end(endOfDates().value_or(u""));
     bool areMonths = rfIsDateTime(m_columns[0].type);
-    for (int row = 0; row < m_rows.rowCount() && areMonths; ++row) {
-        const RFValueView date = m_rows.item(row, m_columns[0].number);
-        areMonths = date.isNull() || (date.dateTime.hasDate() && date.dateTime.day == 1 &&
-                                      (!date.dateTime.hasTime() || date.dateTime.hour + date.dateTime.minute == 0));
+    int64_t first = std::numeric_limits<int64_t>::max(), last = 0;
+    for (const std::u16string& value : valuesOf(m_columns[0])) {
+        const std::optional<RFDateTime> date = value.empty() ? std::nullopt : rfReadDateTime(value + end);
+        if (value.empty())
+            continue;
+        if (!date || !date->hasDate())
+            return u"";
+        areMonths = areMonths && date->day == 1 && (!date->hasTime() || date->hour + date->minute == 0);
+        first = std::min(first, date->dayNumber());
+        last = std::max(last, date->dayNumber());
     }
-    return areMonths ? u"mmm yyyy" : u"";
+    const bool areManyDays = end.empty() && last - first >= kFewestDays && last - first <= kMostDays &&
+                             valuesOf(m_columns[0]).size() > size_t(kFewestDays / 2);
+    const bool isOneYear =
+        last >= first && RFDateTime::fromDayNumber(first).year() == RFDateTime::fromDayNumber(last).year();
+    return areManyDays && !areMonths && isOneYear ? u"mmm" : areMonths || areManyDays ? u"mmm yyyy" : u"";
+}
+
+// The names of months or days in the order of the calendar, when the categories are some of them and nobody has put
+// them in an order.
+Texts ChartPage::namesOfCalendar() const {
+    constexpr std::u16string_view kForms[] = {u"mmmm", u"mmm", u"dddd", u"ddd"};
+    const std::set<std::u16string> values = valuesOf(m_columns[0]);
+    if (!rfIsText(m_columns[0].type) || values.size() < 2 || !areRowsInOrder())
+        return {};
+    for (const ShrRegion& region : {*ShrUserRegion(), ShrRegion()})
+        for (const std::u16string_view form : kForms) {
+            const bool areMonths = form[0] == u'm';
+            Texts names;
+            for (int number = 1; number <= (areMonths ? 12 : 7); ++number) {
+                const RFDateTime day =
+                    areMonths ? RFDateTime::date(2026, number, 1) : RFDateTime::date(2026, 6, number);
+                std::u16string name;
+                ShrDisplayFormat::prepare(form, RFValueType::date, region)
+                    ->format(RFValueView::ofDateTime(day, RFValueType::date), name);
+                names.push_back(std::move(name)); // June 2026 begins with a Monday
+            }
+            if (std::ranges::all_of(values, [&](const std::u16string& value) {
+                    return std::ranges::any_of(names, [&](const auto& name) { return shrIsSameText(name, value); });
+                }))
+                return names;
+        }
+    return {};
+}
+
+// The sort key for the rows of the page, where the database cannot know the order. Empty: as they come.
+std::u16string ChartPage::orderOfRows() const {
+    std::u16string key;
+    int number = 0;
+    for (const std::u16string& name : namesOfCalendar())
+        key += u" when " + rfTextLiteral(ShrLower(name)) + u" then " + ShrIntegerText(++number);
+    return key.empty() ? u"" : u"case(lower(" + m_columns[0].name + u")" + key + u" else 99) A";
 }
 
 std::u16string ChartPage::totalOf(const Column& number) const {
@@ -311,6 +364,7 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
     const auto set = [&](std::u16string_view name, std::u16string_view text) {
         graph += rfQuotedAttribute(name, text);
     };
+    set(u"legend", u"3"); // above
     constexpr std::u16string_view kBars = u"2", kColumns = u"7", kLines = u"12";
     const bool hasBars = !isInOrder && hasLongNames(writer);
     set(u"graphtype", isInOrder && isLong ? kLines : hasBars ? kBars : kColumns);
@@ -330,7 +384,8 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
     };
     if (const std::optional<std::u16string_view> end = endOfDates()) { // a date axis is true to scale
         set(u"category", u"date(" + m_columns[0].name + (end->empty() ? u"" : u" + " + rfTextLiteral(*end)) + u")");
-        showDatesAs(end->empty() ? u"yyyy-mm-dd" : u"yyyy-mm");
+        const std::u16string_view months = end->empty() ? formatOfMonths() : u"";
+        showDatesAs(!months.empty() ? months : end->empty() ? u"yyyy-mm-dd" : u"yyyy-mm");
     } else {
         set(u"category", m_columns[0].words.empty() ? m_columns[0].name : m_columns[0].shown());
         if (const std::u16string_view format = formatOfMonths(); !format.empty())
@@ -364,5 +419,8 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
 
 void rfWriteChartPage(RFPageWriter& writer, const RFPageMaterial& request) {
     writer.turn(true);
-    writer.statement(ChartPage(request).graph(writer));
+    const ChartPage page(request);
+    writer.statement(page.graph(writer));
+    if (const std::u16string order = page.orderOfRows(); !order.empty())
+        writer.table.insert(writer.table.rfind(u')'), rfQuotedAttribute(u"sort", order));
 }

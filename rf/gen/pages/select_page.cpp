@@ -416,10 +416,11 @@ RFPassedLook Select::look() const {
     std::vector<RFPageColumn> columns = m_columns;
     m_seen.describe(columns, *rows->columns, false);
     const std::vector<std::u16string> none(size_t(rows->columns->count()));
-    RFPassedLook look{none, none, isFromRight(columns)};
+    RFPassedLook look{none, none, std::vector<bool>(none.size()), isFromRight(columns)};
     for (const RFPageColumn& column : columns) {
         look.formats[size_t(column.number)] = column.todaysFormat();
         look.headings[size_t(column.number)] = rfPrintedCaption(*rows, column.heading);
+        look.mayHoldDays[size_t(column.number)] = column.isComputed && rfIsText(column.type);
     }
     return look;
 }
@@ -428,6 +429,7 @@ RFPassedLook Select::look() const {
 
 std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u16string_view sql,
                                          std::span<const RFRetrieveArgument> declared, const RFPageWishes& wishes) {
+    sql.remove_prefix(sql.starts_with(u'\ufeff')); // of a file: databases know no such mark
     const bool areOpen = declared.empty();
     const std::vector<RFRetrieveArgument> arguments =
         areOpen ? rfArgumentsOfSelect(sql) : std::vector(declared.begin(), declared.end());

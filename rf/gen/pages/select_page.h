@@ -22,6 +22,8 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions&, std::u16string_vie
 // The definition of the page for the retrieved rows. Empty before the retrieve. Columns have room for the formats that
 // the page will get by these changes.
 std::u16string rfSelectPage(const RFInstance& select, std::u16string_view changes = {});
+inline constexpr std::u16string_view kRFNoPageYet =
+    u"A select has no page yet: rfTakeSelectedRows gives its rows to one.";
 // The rows that the select has and no page took yet. Null before the retrieve.
 RFInstance* rfRowsOfSelect(const RFInstance& select);
 // For rows that are written to a workbook in portions: call it for each portion. After the last one,
@@ -29,6 +31,7 @@ RFInstance* rfRowsOfSelect(const RFInstance& select);
 void rfSeePassingRows(RFInstance& select);
 struct RFPassedLook {
     std::vector<std::u16string> formats, headings; // by the columns' numbers
+    std::vector<bool> mayHoldDays;                 // in texts: the database does not tell
     bool isFromRight = false;
 };
 RFPassedLook rfLookOfPassedRows(const RFInstance& select);

@@ -29,7 +29,7 @@ uint32_t zivResolveSysColor(uint32_t color) {
     return (color & kMarks) | plain;
 }
 
-BGRPalette::BGRPalette(bool isCalm) {
+BGRPalette::BGRPalette(bool isCalm) : m_isCalm(isCalm) {
     const std::optional<ShrTheme> theme = ShrTheme::load();
     if (theme && theme->style(u"graph").isEnabled()) {
         const ShrTheme::Style style = theme->style(u"graph");
@@ -49,8 +49,11 @@ BGRPalette::BGRPalette(bool isCalm) {
 }
 
 uint32_t BGRPalette::zivDefaultSeriesColor(int number) const {
-    const int turn = number % int(m_colors.size());
-    return turn < 0 ? kBlack : m_colors[size_t(turn)];
+    const int turn = number % count(), round = (number - 1) / count() % 3;
+    if (turn < 0)
+        return kBlack;
+    const CVColor color = m_colors[size_t(turn)];
+    return !m_isCalm || round == 0 ? color : round == 1 ? cvSeenOn(kWhite, color, 50) : cvSeenOn(kBlack, color, 35);
 }
 
 int zivCheckFillPattern(int number) {

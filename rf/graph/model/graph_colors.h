@@ -35,6 +35,7 @@ public:
 
 private:
     std::vector<CVColor> m_colors; // in turn, from the number 0
+    bool m_isCalm;                 // its second and third turn are lighter and darker, so that a circle closes
 };
 
 // The symbol of a series in its turn: 0 to 13 stay, larger numbers start again at 1.

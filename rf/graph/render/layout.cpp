@@ -181,7 +181,7 @@ private:
             rest.right = (free.right = box.left) - across;
             break;
         case BGRLegendPlace::top:
-            rest.top = (free.top = box.bottom) + 3 * down;
+            rest.top = (free.top = box.bottom) + (zivPaintRulesOf(m_graph).isModernLook && !isPie() ? 1 : 3) * down;
             rest.bottom = m_height - down;
             break;
         default:
@@ -424,10 +424,10 @@ private:
         constexpr double kWidest = 1.5;
         const int depth = m_layout.depth - 2;
         const CVRect &frame = area(plot), &all = area(body);
-        const CVRect room = {
-            frame.left, m_layout.isFromBelow ? frame.top : frame.top - all.top + area(title).bottom + m_gap.height / 2,
-            frame.right,
-            m_layout.isFromBelow ? frame.bottom - all.bottom + m_layout.besideLegend.bottom : frame.bottom};
+        const int above = std::max(area(title).bottom, m_layout.besideLegend.top) + m_gap.height / 2;
+        const CVRect room = {frame.left, m_layout.isFromBelow ? frame.top : frame.top - all.top + above, frame.right,
+                             m_layout.isFromBelow ? frame.bottom - all.bottom + m_layout.besideLegend.bottom
+                                                  : frame.bottom};
         const auto seenAt = [&](double scale, double stretch) {
             m_layout.view = viewOf(depth, scale, {}, stretch);
             const CVRect seen = boundsOfBox();

@@ -100,9 +100,11 @@ private:
         else
             wrap(room);
 
-        const int line = m_row > 4 * m_down && m_row < m_size.height / 2 ? m_row : 4 * m_down;
+        const int usual = m_isModernLook ? 3 * m_row / 2 : 4 * m_down;
+        const int line = m_row > usual && m_row < m_size.height / 2 ? m_row : usual;
         const int height = line + (m_grid.rows - 1) * m_row;
-        const int top = isAbove ? m_top + m_down : m_size.height - height - m_margin.height;
+        const int top = isAbove ? m_top + (m_isModernLook ? 0 : m_down)
+                                : m_size.height - height - (m_isModernLook ? m_down : m_margin.height);
         m_grid.box = CVRect::at(2 * m_across, top, m_size.width - 4 * m_across, height);
         // Entries stand together in the middle.
         const int wanted = entryWidth(m_grid.symbol.width, m_text.width) + 2 * m_text.height;

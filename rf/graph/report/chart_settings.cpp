@@ -254,9 +254,11 @@ void rfGraphGobGiveUsualView(const RFGraphGob& object, BGRGRAPH& graph) {
     }
     struct {
         int elevation, rotation, depthOfSeries, mostDepth;
-    } constexpr kLying = {3, -25, 14, 45}, kStanding = {28, -12, 27, 80};
+    } constexpr kLying = {3, -25, 14, 45}, kStanding = {28, -12, 27, 80}, kAreas = {35, -15, 32, 130};
     constexpr int kLeastDepth = 20;
-    const auto& view = graph.baseType() == BGRBaseType::bar ? kLying : kStanding;
+    const auto& view = graph.baseType() == BGRBaseType::bar    ? kLying
+                       : graph.baseType() == BGRBaseType::area ? kAreas
+                                                               : kStanding;
     graph.standsUpright = !object.elevation && !object.rotation;
     if (!object.elevation)
         graph.SetElevation(view.elevation);

@@ -17,6 +17,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <ranges>
 #include <tuple>
 
@@ -89,12 +90,22 @@ bool standsBeforeField(const RFTextGob& label) {
     });
 }
 
+// Fields that stand close below each other, like the lines of an address, may have a title, but no labels above them.
+bool beginsBlock(const RFDataGob& object) {
+    const Span own = down(object);
+    return std::ranges::any_of(object.band->objects, [&](const auto& each) {
+        const auto* next = dynamic_cast<const RFDataGob*>(each.get());
+        return next && next != &object && across(*next).shares(across(object)) &&
+               down(*next).start > own.start + own.size() / 2 && down(*next).start < own.end + own.size() / 2;
+    });
+}
+
 const RFTextGob* labelAbove(const RFDataGob& object) {
     const RFTextGob* const label = lastTextBefore(
         object, [&](const RFBoxGob& box) { return across(box).shares(across(object)); },
         [](const RFBoxGob& box) { return down(box).start; });
     const bool isOwn = label && !isOverNeighbours(*label, object) && !standsBeforeField(*label) &&
-                       rfGroupBoxAround(*label) == rfGroupBoxAround(object);
+                       !beginsBlock(object) && rfGroupBoxAround(*label) == rfGroupBoxAround(object);
     return isOwn ? label : nullptr;
 }
 
@@ -160,23 +171,41 @@ const RFGroupBoxGob* rfGroupBoxAround(const RFGob& object) {
     return found;
 }
 
+// The lowest text of the band that stands over the field.
+static const RFTextGob* headingIn(const RFBand& band, const RFBoxGob& field) {
+    const RFTextGob* heading = nullptr;
+    for (const auto& each : band.objects) {
+        if (each->kind != RFObjectKind::text)
+            continue;
+        const auto& text = static_cast<const RFTextGob&>(*each);
+        if (across(field).shares(across(text)) && !isOverNeighbours(text, field) &&
+            (!heading || down(text).start > down(*heading).start))
+            heading = &text;
+    }
+    return heading;
+}
+
+// In the header of a group, most texts are labels of its fields. Headings stand beside each other alone.
+static bool isInLineOfHeadings(const RFTextGob& text) {
+    int texts = 0, fields = 0;
+    for (const auto& each : text.band->objects)
+        if (const auto* box = dynamic_cast<const RFBoxGob*>(each.get()); box && down(*box).shares(down(text))) {
+            texts += each->kind == RFObjectKind::text;
+            fields += each->isField();
+        }
+    return texts > 1 && fields == 0;
+}
+
 const RFTextGob* rfHeadingOver(const RFRowframe& report, const RFGob& object) {
     const auto* field = dynamic_cast<const RFBoxGob*>(&object);
     if (!field || object.band->kind != RFBandKind::detail)
         return nullptr;
-    for (size_t header = report.headers.size(); header-- > 0;) {
-        const RFTextGob* heading = nullptr;
-        for (const auto& each : report.headers[header]->objects) {
-            if (each->kind != RFObjectKind::text)
-                continue;
-            const auto& text = static_cast<const RFTextGob&>(*each);
-            if (across(*field).shares(across(text)) && !isOverNeighbours(text, *field) &&
-                (!heading || down(text).start > down(*heading).start))
-                heading = &text;
-        }
-        if (heading)
+    for (const auto& group : report.groups | std::views::reverse)
+        if (const RFTextGob* const heading = headingIn(group->header, *field); heading && isInLineOfHeadings(*heading))
             return heading;
-    }
+    for (const auto& header : report.headers | std::views::reverse)
+        if (const RFTextGob* const heading = headingIn(*header, *field))
+            return heading;
     return nullptr;
 }
 
@@ -251,6 +280,18 @@ const RFTextGob* rfTitleOf(RFInstance& instance) {
     if (report.foreground)
         look(*report.foreground);
     return title;
+}
+
+std::u16string rfTitleOfFile(RFInstance& instance, std::u16string_view file) {
+    const std::u16string& name = instance.report->settings.print.documentName;
+    if (!name.empty())
+        return name;
+    std::u16string title;
+    if (const RFTextGob* text = rfTitleOf(instance))
+        title = rfPrintedCaption(instance, rfInstanceEvalStringProperty(instance, kFirstRow, text->text));
+    std::ranges::replace_if(title, ShrIsBlank, u' ');
+    title = ShrTrim(title);
+    return title.empty() ? std::filesystem::path(file).stem().u16string() : title;
 }
 
 std::vector<const RFGob*> rfReadingOrder(RFInstance& instance, const RFBand& band) {

@@ -39,6 +39,8 @@ std::u16string rfPictureWords(RFInstance&, const RFGob&, int row);
 
 // The largest text of the headers or the foreground that is no heading; none in a report without a title.
 const RFTextGob* rfTitleOf(RFInstance&);
+// The document's name, else what stands over the report; a file without either is known by its own name.
+std::u16string rfTitleOfFile(RFInstance&, std::u16string_view file);
 
 // The objects of a band line by line. What lies over another object stays behind it.
 std::vector<const RFGob*> rfReadingOrder(RFInstance&, const RFBand&);

@@ -48,8 +48,10 @@ void RFHTMLRenderer::writeListColumn(const RFColumnGob& column, RFWebItem& item)
     for (const ListEntry& entry : entries)
         if (!isLong || &entry == selected)
             m_writer->WriteOption(entry.data, entry.display, &entry == selected, isQuiet);
-    if (!isListed && !item.text.empty())
-        m_writer->WriteOption(item.text, item.text, true);
+    if (!isListed && !item.text.empty()) {
+        const ListEntry own = rfWebUnlistedEntry(m_instance, column, item);
+        m_writer->WriteOption(own.data, own.display, true);
+    }
     m_out << u"</SELECT>";
     form.close();
 }

@@ -374,7 +374,7 @@ std::u16string RFItemImport::wordsOf(int column) const {
         for (const RFCodeTableEntry& entry : codes->entries)
             add(object && object->editAs<RFCheckBoxSettings>() ? entry.value : entry.display);
     if (RFDropDownReport* list = object ? RFDropDownReport::of(table().instance, *object) : nullptr)
-        for (const RFDropDownReport::Entry& entry : list->entries())
+        for (const RFDropDownReport::Entry& entry : list->choices())
             add(entry.display);
     return words.empty() ? u"it is not in the column's list" : u"it takes " + rfListOfNames(words);
 }

@@ -44,19 +44,6 @@ Sheets sheetsFor(const RFInstance& instance, const RFNativePdfRequest& request) 
     return request.isPrinted ? Sheets{paper.trueSize(), paper.scale, paper.isColor} : Sheets{paper.trueSize()};
 }
 
-// The document's name, else what stands over the report; a file without either is known by its own name.
-std::u16string titleOf(RFInstance& instance, std::u16string_view file) {
-    const std::u16string& name = instance.report->settings.print.documentName;
-    if (!name.empty())
-        return name;
-    std::u16string title;
-    if (const RFTextGob* text = rfTitleOf(instance))
-        title = rfPrintedCaption(instance, rfInstanceEvalStringProperty(instance, kFirstRow, text->text));
-    std::ranges::replace_if(title, ShrIsBlank, u' ');
-    title = ShrTrim(title);
-    return title.empty() ? std::filesystem::path(file).stem().u16string() : title;
-}
-
 // Every finished sheet goes to the module as a recorded page.
 class PdfTarget final : public CVSheetTarget {
 public:
@@ -208,7 +195,7 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
         return false;
     }
     module.setPaper(sheets.trueSize);
-    module.setDocInfo(request, titleOf(instance, request.fileName),
+    module.setDocInfo(request, rfTitleOfFile(instance, request.fileName),
                       settingOf(u"Application property", u"NativePDFAppName"), ShrFromUtf8(rfFileLanguage(instance)));
 
     constexpr int kOneSide = 1;

@@ -10,6 +10,7 @@
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
+#include "rf/gen/pages/select_page.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/storage/report_file.h"
 #include "runtime/database/statement.h"
@@ -89,7 +90,7 @@ int rfWriteFile(std::u16string_view file, const std::function<int()>& write) {
 
 int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
     if (report.instance.states.find<RFOpenColumns>()) {
-        ShrNoteReason(u"A select has no page yet: rfTakeSelectedRows gives its rows to one, which can be saved.");
+        ShrNoteReason(kRFNoPageYet);
         return RF_FAILED;
     }
     if (!rfResolveSaveAs(report.instance, info))

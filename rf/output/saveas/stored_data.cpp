@@ -24,6 +24,8 @@
 #include "rf/output/bands/reading.h"
 #include "rf/output/saveas/facade.h"
 #include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/drivers/fetched_row.h"
+#include "runtime/format/sheet_format.h"
 #include "runtime/region.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
@@ -41,21 +43,14 @@ bool isSaved(const RFColumnDef& column) {
            column.type != RFValueType::timestamp && !column.name.starts_with(kUnseenColumn);
 }
 
-// The column's own format where spreadsheets understand it: names in brackets mean other things there. Otherwise all
-// its decimals are shown.
+// The column's own format; without one, all its decimals are shown.
 std::u16string numberFormatOf(const ShrExportColumn& column, std::u16string_view format) {
-    constexpr std::u16string_view kPlainSigns = u"#0,.%;()+- ";
     if (!rfIsNumeric(column.type))
         return {};
-    const std::u16string usual = column.scale > 0 ? u"0." + std::u16string(size_t(column.scale), u'0') : u"";
-    if (format.empty() || format.find(u".#") != format.npos) // of a whole number they would show the point as well
-        return usual;
-    for (size_t i = 0; i < format.size(); ++i)
-        if (format[i] == u'\\')
-            ++i; // the next one stands for itself
-        else if (kPlainSigns.find(format[i]) == kPlainSigns.npos)
-            return usual;
-    return std::u16string(format);
+    const bool showsPoint = format.find(u".#") != format.npos; // behind a whole number, as spreadsheets read it
+    if (const auto own = format.empty() || showsPoint ? std::nullopt : shrSheetFormat(format, *ShrUserRegion()))
+        return *own;
+    return column.scale > 0 ? u"0." + std::u16string(size_t(column.scale), u'0') : u"";
 }
 
 // People see the words of a column that knows yes and no, and formulas its 1 and 0. Empty for other columns.
@@ -127,8 +122,9 @@ class PrimaryRows final : public ShrExportSource {
 public:
     // Whoever opens a workbook wants to read; everything else may be read back by a program.
     PrimaryRows(const RFColumnTable& table, ShrExportKind kind, bool hasFields, std::function<bool()> next = {})
-        : m_table(table), m_rows(table.primary), m_next(std::move(next)) {
-        const bool isWorkbook = kind == ShrExportKind::workbook;
+        : m_table(table), m_rows(table.primary), m_next(std::move(next)),
+          m_isWorkbook(kind == ShrExportKind::workbook) {
+        const bool isWorkbook = m_isWorkbook;
         const bool hasZones = kind == ShrExportKind::lines || kind == ShrExportKind::records; // cells hold none
         const std::vector<std::u16string> keys =
             crosstabHeadings(*table.instance.report->table, std::span(table.columns).subspan(1));
@@ -140,6 +136,8 @@ public:
             m_numbers.push_back(number);
             m_words.emplace_back();
             const int scale = column.scale < kMostDecimalPlaces ? column.scale : 0; // else the values tell
+            m_areDays.push_back(isWorkbook && column.object && column.object->format &&
+                                column.object->format->source.find(u"isdate(") != std::u16string::npos);
             m_isRich.push_back(isWorkbook && column.object && rfShowsRichText(table.instance, *column.object));
             columns.push_back(
                 {.name = number < firstValue ? rfSavedName(column, number) : keys[size_t(number - firstValue)],
@@ -178,6 +176,12 @@ public:
                 columns[i].name = names[i];
     }
 
+    // Texts that are days, in columns whose type the database does not know.
+    void findDaysIn(const std::vector<bool>& byNumber) {
+        for (size_t i = 0; i < m_numbers.size(); ++i)
+            m_areDays[i] = byNumber[size_t(m_numbers[i])];
+    }
+
     // Takes the formats of the page. They may change with the last row, but a workbook only changes formats that a
     // column already has: one that may come later is "General" until then.
     void setFormats(std::span<const std::u16string> byNumber) {
@@ -211,6 +215,8 @@ public:
             values[i] = m_rows.item(row, m_numbers[i]);
             if (columns[i].isMoment)
                 values[i] = m_table.forOthers(m_numbers[i], values[i]);
+            if (m_isWorkbook && !values[i].isNull())
+                values[i] = asDay(i, values[i]);
             if (!m_isRich[i] || values[i].isNull())
                 continue;
             m_words[i] = rfReportRichTextPlainText(m_table.instance, values[i].asText());
@@ -233,6 +239,17 @@ private:
         m_pass.emplace(*instance.columns);
     }
 
+    // As pages show it: without a time at midnight.
+    RFValueView asDay(size_t column, const RFValueView& value) const {
+        constexpr size_t kDay = std::u16string_view(u"2026-01-31").size();
+        if (value.type == RFValueType::datetime && value.dateTime.hasDate() && ShrDbIsMidnight(value.dateTime))
+            return RFValueView::ofDateTime(value.dateTime.dateOnly(), RFValueType::date);
+        if (m_areDays[column] && rfIsText(value.type) && value.text.size() == kDay)
+            if (const std::optional<RFValue> day = RFValue::parse(value.text, RFValueType::date))
+                return RFValueView::ofDateTime(day->view().dateTime, RFValueType::date);
+        return value;
+    }
+
     void readFields(int row, std::span<RFValueView> values) const {
         const RFSharedFields shared(m_table.instance, row);
         for (size_t i = 0; i < values.size(); ++i) {
@@ -246,7 +263,8 @@ private:
     const RFDataBuffer& m_rows;
     const std::function<bool()> m_next;
     std::vector<int> m_numbers;
-    std::vector<bool> m_isRich, m_showsAnswers;
+    std::vector<bool> m_isRich, m_showsAnswers, m_areDays;
+    const bool m_isWorkbook;
     mutable std::vector<std::u16string> m_words; // of rich texts in the last row
     std::vector<RFProperty> m_fields;            // computed for each row, behind the columns
     mutable std::vector<RFValue> m_results;
@@ -319,8 +337,12 @@ int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     const RFSaveAsType& type = *rfSaveAsType(instance, info.format);
     const RFDataRows dataRows(instance);
     const int rows = report.RowCount();
-    const ShrExportOptions options{info.file, info.hasHeadings, info.encoding, rfDecimalPointOf(instance),
-                                   rfRunsFromRight(instance)};
+    const ShrExportOptions options{info.file,
+                                   info.hasHeadings,
+                                   info.encoding,
+                                   rfDecimalPointOf(instance),
+                                   rfRunsFromRight(instance),
+                                   rfTitleOfFile(instance, info.file)};
     const ShrExportKind kind = ShrExportKindOf(*type.table);
     RFAddedGob* const drawing = kind == ShrExportKind::workbook && info.hasFields ? onlyChart(report) : nullptr;
     const std::optional<ShrValueTable> chart = drawing ? drawing->shownTable(instance) : std::nullopt;
@@ -334,8 +356,12 @@ bool rfSavePassingRows(RFInstance& instance, const RFColumnTable& rows, const st
                        const RFSaveAsInfo& info) {
     const ShrExportFormat format = *rfSaveAsType(instance, info.format)->table;
     const ShrExportKind kind = ShrExportKindOf(format);
-    ShrExportOptions options{info.file, info.hasHeadings, info.encoding, rfDecimalPointOf(instance),
-                             rfRunsFromRight(instance)};
+    ShrExportOptions options{info.file,
+                             info.hasHeadings,
+                             info.encoding,
+                             rfDecimalPointOf(instance),
+                             rfRunsFromRight(instance),
+                             rfTitleOfFile(instance, info.file)};
     const bool isSelect = instance.states.find<RFOpenColumns>(); // its rows tell what they look like
     if (!isSelect || kind != ShrExportKind::workbook)
         return ShrExport(format, PrimaryRows(rows, kind, info.hasFields, next), options);
@@ -352,6 +378,7 @@ bool rfSavePassingRows(RFInstance& instance, const RFColumnTable& rows, const st
     source = &table;
     const RFPassedLook look = rfLookOfPassedRows(instance);
     source->setFormats(look.formats);
+    source->findDaysIn(look.mayHoldDays);
     if (info.hasFields)
         table.nameAsPrinted(
             [&](const RFColumnDef& column) { return look.headings[size_t(&column - rows.columns.data())]; });

@@ -92,7 +92,7 @@ std::u16string rfWebButtonPicture(const RFWebGenArgs& args, const RFButtonGob& b
 std::vector<RFWebListEntry> rfWebListEntries(RFInstance& instance, const RFColumnGob& column) {
     std::vector<RFWebListEntry> entries;
     if (RFDropDownReport* report = RFDropDownReport::of(instance, column)) {
-        for (const RFDropDownReport::Entry& entry : report->entries())
+        for (const RFDropDownReport::Entry& entry : report->choices())
             entries.push_back({entry.display, entry.isNull ? kNullCode : entry.data});
     } else {
         for (const RFCodeTableEntry& entry : column.codeTable(instance).entries)
@@ -115,6 +115,15 @@ const RFWebListEntry* rfWebChosenEntry(RFInstance& instance, const RFColumnGob& 
     if (chosen == entries.end())
         chosen = std::ranges::find(entries, item.text, &RFWebListEntry::display);
     return chosen == entries.end() ? nullptr : &*chosen;
+}
+
+RFWebListEntry rfWebUnlistedEntry(RFInstance& instance, const RFColumnGob& column, const RFWebItem& item) {
+    RFDropDownReport* const report = RFDropDownReport::of(instance, column);
+    const int number = report ? report->findData(instance.columns->primary.item(item.row, column.column)) : -1;
+    if (number < 0)
+        return {item.text, item.text};
+    const RFDropDownReport::Entry& entry = report->entries()[size_t(number)];
+    return {item.text, entry.isNull ? kNullCode : entry.data};
 }
 
 RFWebChoicePlaces rfWebChoicePlaces(const RFItemPreparer& items, const RFWebStyle& item, const CVRect& cell,

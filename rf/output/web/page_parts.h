@@ -41,6 +41,8 @@ inline constexpr int kRowsToldAtOnce = 5;
 // Null for a value that is not listed.
 const RFWebListEntry* rfWebChosenEntry(RFInstance&, const RFColumnGob&, const RFWebItem&,
                                        std::span<const RFWebListEntry>);
+// An item whose value cannot be chosen: a filter of the list may hide it, and then it keeps its word.
+RFWebListEntry rfWebUnlistedEntry(RFInstance&, const RFColumnGob&, const RFWebItem&);
 
 // Where a check box or radio button and its label stand in a cell of their item.
 struct RFWebChoicePlaces {

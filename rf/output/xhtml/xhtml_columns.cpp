@@ -124,7 +124,7 @@ void RFXHTMLRenderer::writeList(const RFColumnGob& column, const RFWebItem& item
             addOption(entry, &entry == chosen);
     if (chosen)
         return;
-    ShrXmlNode& unlisted = addOption({item.text, item.text}, true);
+    ShrXmlNode& unlisted = addOption(rfWebUnlistedEntry(m_instance, column, item), true);
     if (args.xmlWeb)
         unlisted.setAttribute(u"notinoption", u"true");
 }

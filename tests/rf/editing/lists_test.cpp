@@ -441,6 +441,14 @@ TEST_F(DropDownReport, TheHostMayNameTheRowThatATextMeans) {
     EXPECT_EQ(form.item(1, 1), "3");
 }
 
+TEST_F(DropDownReport, AFilterTakesChoicesAndNoWords) {
+    Form form(people("ddrf.allowedit=no"));
+    open(form);
+    const std::string before = shown(form);
+    rfSetFilter(RFWindow(form.send(RFM_GETCHILDHWND, 0, address(u"home"))), u"id > 99");
+    EXPECT_EQ(shown(form), before);
+}
+
 TEST_F(DropDownReport, ValidatesByItsFilteredRowsToo) {
     Form form(people("ddrf.allowedit=yes ddrf.validation=yes"));
     open(form);

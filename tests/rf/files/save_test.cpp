@@ -128,16 +128,17 @@ for name in ('look.xlsx', 'seen/look.xlsx'):
     sheet = openpyxl.load_workbook(name).active
     widths = [sheet.column_dimensions[column].width for column in 'ABC']
     assert sheet['A1'].font.b and not sheet['A2'].font.b and sheet['A2'].number_format == '#,##0.00', name
-    assert 12 < widths[0] < 16 and 11 < widths[1] < 16 and widths[2] < 8, widths
+    assert 14 < widths[0] < 18 and 11 < widths[1] < 17 and widths[2] < 9, widths
+    assert sheet.title == 'look', sheet.title
     assert sheet['A1'].alignment.horizontal == 'right' and sheet['B1'].alignment.indent == 1, 'texts keep off the numbers beside them'
     assert sheet['C2'].alignment.horizontal == 'left' and sheet['C1'].alignment.horizontal != 'right', 'words begin at the left'
     assert sheet['A1'].border.bottom.style == 'thin' and not sheet['A2'].border.bottom.style, name
 views = [openpyxl.load_workbook(name).active.sheet_view for name in ('look.xlsx', 'right.xlsx', 'seen/look.xlsx', 'seen/right.xlsx')]
 assert [bool(view.rightToLeft) for view in views] == [False, True, False, True]
 sheet = openpyxl.load_workbook('look.xlsx').active
-assert sheet.freeze_panes == 'A2'
+assert sheet.freeze_panes == 'A2' and sheet.auto_filter.ref == 'A1:C2'
 plain = openpyxl.load_workbook('right.xlsx').active
-assert isinstance(plain['A2'].value, int) and plain['A2'].alignment.horizontal in (None, 'general'), 'numbers stand at the right'" )";
+assert isinstance(plain['A2'].value, int) and plain['A2'].alignment.horizontal == 'right', 'numbers stand at the right'" )";
     EXPECT_EQ(std::system(judge.c_str()), 0);
 }
 

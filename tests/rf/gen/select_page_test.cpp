@@ -131,17 +131,19 @@ TEST_P(SelectPage, ANumberHasThePlacesThatItsValuesNeed) {
 }
 
 TEST_P(SelectPage, AddsUpWhatTheManualSays) {
-    const std::u16string_view sql = u"select id, town, invoice_number, vintage, unit_price, amount, "
-                                    u"amount * 2 as twice, unit_price * amount as full_price from sale";
+    const std::u16string_view sql =
+        u"select id, town, invoice_number, vintage, unit_price, amount, "
+        u"amount * 2 as twice, unit_price * amount as full_price, 1 as sales, 1 as version, "
+        u"unit_price as total, amount as price_each from sale";
     const auto totals = [&](std::u16string_view wanted) {
         const std::string text = show(sql, {u"group", u"town", u"", std::u16string(wanted)}).text;
         std::string found;
-        for (const std::string name :
-             {"id", "invoice_number", "vintage", "unit_price", "amount", "twice", "full_price"})
+        for (const std::string name : {"id", "invoice_number", "vintage", "unit_price", "amount", "twice", "full_price",
+                                       "sales", "version", "total", "price_each"})
             found += text.find("sum(" + name + " for all)") == text.npos ? "" : name + " ";
         return found;
     };
-    EXPECT_EQ(totals(u""), "amount twice full_price ");
+    EXPECT_EQ(totals(u""), "amount twice full_price sales total ");
     EXPECT_EQ(totals(u"AMOUNT, vintage, 7"), "vintage amount twice ");
     EXPECT_EQ(totals(u"none"), "");
 }
@@ -190,6 +192,9 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         {u"s.mean", u" from (select town, avg(amount) as mean from sale group by town) s", false},
         {u"unit_price * amount * (1 - vintage)", ofRows, true},
         {u"1 - amount", ofRows, false},
+        {u"1", ofRows, true}, // counts them
+        {u"case kind when 'lamp' then 1 else 0 end", ofRows, true},
+        {u"case kind when 'lamp' then 1 else 2 end", ofRows, false},
         {u"case kind when 'lamp' then amount else 0 end", ofRows, true},
         {u"sum(amount) * vintage", u" from sale group by town, vintage", true},
         {u"s.amount", u" from sale s join sale t on t.id = s.id + 1", true},

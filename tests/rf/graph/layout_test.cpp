@@ -38,8 +38,8 @@ TEST(GraphLayout, TheLegendTakesItsRoomFromTheBody) {
         {BGRLegendPlace::none, {}, {10, 39, 390, 284}},
         {BGRLegendPlace::left, CVRect::at(10, top, width, height), {20 + width, 39, 390, 284}},
         {BGRLegendPlace::right, CVRect::at(380 - width, top, width, height), {10, 39, 370 - width, 284}},
-        {BGRLegendPlace::top, {20, 39, 380, 71}, {10, 95, 390, 292}},
-        {BGRLegendPlace::bottom, {20, 244, 380, 276}, {10, 39, 390, 236}},
+        {BGRLegendPlace::top, {20, 31, 380, 55}, {10, 63, 390, 292}},
+        {BGRLegendPlace::bottom, {20, 268, 380, 292}, {10, 39, 390, 260}},
     };
     for (const auto& test : cases) {
         chart.graph.legend.position = test.place;

@@ -3,6 +3,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/select/select.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 
@@ -109,6 +110,41 @@ std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const st
     }
     match.isComplete = match.isComplete && next == result.size();
     return match;
+}
+
+static bool asksForAllColumns(std::u16string_view select) {
+    if (select.find(u'*') == select.npos)
+        return false;
+    const ShrSqlTree tree = ShrSqlRead(select);
+    return std::ranges::any_of(tree.selects[size_t(tree.top)].columns, [&](const ShrSqlColumn& column) {
+        return tree.nodes[size_t(column.value)].kind == ShrSqlNode::Kind::everyone;
+    });
+}
+
+std::optional<RFColumnMatch> rfMatchChangedTable(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
+                                                 const ShrDbConnection& connection, std::u16string_view select) {
+    std::vector<int> targets(result.size());
+    bool isMoved = false, isComplete = true;
+    size_t place = 0, found = 0;
+    for (int number = 1; number < table.count(); ++number) {
+        const RFColumnDef& column = table.columns[size_t(number)];
+        if (!column.isFetched())
+            continue;
+        const auto own = std::ranges::find_if(result, [&](const ShrDbColumn& selected) {
+            return areCalledAlike(column, selected) && targets[size_t(&selected - result.data())] == 0;
+        });
+        isComplete &= own != result.end() && rfColumnTakes(column, *own, connection);
+        if (own != result.end()) {
+            isMoved |= size_t(own - result.begin()) != place;
+            targets[size_t(own - result.begin())] = number;
+            ++found;
+        }
+        ++place;
+    }
+    const bool areNamed = found * 2 > place; // else the report has names of its own
+    if ((!isMoved && found == place) || !areNamed || !asksForAllColumns(select))
+        return std::nullopt;
+    return RFColumnMatch{isComplete ? std::move(targets) : std::vector<int>(), place == result.size()};
 }
 
 ShrDbWanted rfWantedFor(const RFColumnDef& column) {

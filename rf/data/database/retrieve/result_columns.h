@@ -18,6 +18,10 @@ struct RFColumnMatch {
 // Nothing when a column cannot hold the values of its result column.
 std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
                                             const ShrDbConnection& connection);
+// "select *" gives the columns that the table has today. When they have changed since the report was made, all go by
+// their names; without targets, one is gone. Nothing when they are the same.
+std::optional<RFColumnMatch> rfMatchChangedTable(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
+                                                 const ShrDbConnection& connection, std::u16string_view select);
 // Warns once for each report when the column names show that the order of the select is probably wrong.
 void rfWarnOfOtherColumns(RFInstance& instance, const std::vector<RFColumnDef>& columns,
                           const std::vector<ShrDbColumn>& result, const RFColumnMatch& match);

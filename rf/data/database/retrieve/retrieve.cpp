@@ -27,6 +27,7 @@
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/procedure.h"
 #include "runtime/database/select/sql_text.h"
+#include "runtime/log.h"
 #include "runtime/reason.h"
 #include "runtime/value/decimal_places.h"
 
@@ -276,7 +277,15 @@ bool RFRetrieveDbi::describe(const RFRetrieveSql& sql) {
 }
 
 bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
-    const auto match = m_source ? matchSource(*m_columns) : rfMatchColumns(*m_columns, result, *m_context->connection);
+    const ShrDbConnection& connection = *m_context->connection;
+    auto match = m_source ? matchSource(*m_columns) : rfMatchChangedTable(*m_columns, result, connection, m_sql);
+    if (!m_source && match && match->targets.size() < result.size()) {
+        ShrLog(ShrLogSeverity::error,
+               u"The select asks for all columns, and the table no longer has all that the report shows.");
+        return false;
+    }
+    if (!match)
+        match = rfMatchColumns(*m_columns, result, connection);
     if (!match)
         return false;
     m_targets = match->targets;

@@ -112,12 +112,12 @@ void RFDropDownReport::end() {
 
 void RFDropDownReport::follow(RFInstance& parent, const RFColumnEdit& edit) {
     const RFDropDownSettings& settings = *edit.as<RFDropDownSettings>();
-    const bool knowsHiddenRows = edit.has(RFEditOption::suggest);
+    const bool offersHiddenRows = edit.has(RFEditOption::suggest);
     if (m_displayColumn != settings.displayColumn || m_dataColumn != settings.dataColumn ||
-        m_knowsHiddenRows != knowsHiddenRows) {
+        m_offersHiddenRows != offersHiddenRows) {
         m_displayColumn = settings.displayColumn;
         m_dataColumn = settings.dataColumn;
-        m_knowsHiddenRows = knowsHiddenRows;
+        m_offersHiddenRows = offersHiddenRows;
         m_readAt.reset();
     }
     if (m_name != settings.name || (!m_child && m_searchedLibraries != parent.libraries))
@@ -173,17 +173,19 @@ const std::vector<RFDropDownReport::Entry>& RFDropDownReport::entries() {
         }
     };
     read(table.primary);
-    if (m_knowsHiddenRows)
-        read(table.filtered);
+    const size_t shownCount = entries.size();
+    read(table.filtered);
 
     m_readAt = now;
     m_dataType = table.isColumn(data) ? table.columns[size_t(data)].type : RFValueType::none;
     m_byData.clear();
     m_byDisplay.clear();
     m_entries = std::move(entries);
+    m_choiceCount = m_offersHiddenRows ? m_entries.size() : shownCount;
     for (size_t i = 0; i < m_entries.size(); ++i) {
         m_byData.add(m_entries[i].data, int(i));
-        m_byDisplay.add(m_entries[i].display, int(i));
+        if (i < m_choiceCount)
+            m_byDisplay.add(m_entries[i].display, int(i));
     }
     return m_entries;
 }
@@ -207,19 +209,9 @@ int RFDropDownReport::findDisplay(std::u16string_view text) {
 
 bool RFDropDownReport::hasNamesakes(std::u16string_view display) {
     const int first = findDisplay(display);
-    return first >= 0 && std::any_of(m_entries.begin() + first + 1, m_entries.end(), [&](const Entry& other) {
+    return first >= 0 && std::ranges::any_of(choices().subspan(size_t(first) + 1), [&](const Entry& other) {
                return other.display == display && other.code() != m_entries[size_t(first)].code();
            });
-}
-
-bool RFDropDownReport::hidesData(std::u16string_view text) {
-    const RFRowPass pass(*m_child->columns);
-    const RFDataBuffer& rows = m_child->columns->filtered;
-    const int data = rfReportColumnNumber(*m_child->report, m_dataColumn);
-    for (int row = 0; data != 0 && row < rows.rowCount(); ++row)
-        if (rfIsSameCode(rfInstanceValueDataText(*m_child, valueOf(*m_child, rows, row, data)), text))
-            return true;
-    return false;
 }
 
 bool RFDropDownReport::showsData() const {

@@ -7,6 +7,7 @@
 #include "runtime/value/null_code.h"
 
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -36,14 +37,16 @@ public:
 
         std::u16string code() const { return isNull ? std::u16string(kNullCode) : data; }
     };
-    // The shown rows in their order. Hidden ones follow when they are only hidden while somebody types.
+    // All rows: a value is shown by its word, even where a filter keeps people from choosing it. The choices come
+    // first.
     const std::vector<Entry>& entries();
+    std::span<const Entry> choices() { return std::span(entries()).first(m_choiceCount); }
+    bool isChoice(int entry) { return entry >= 0 && size_t(entry) < choices().size(); }
     // The first of equal ones; -1 for none.
     int findData(const RFValueView& value);
     int findData(std::u16string_view text);
-    int findDisplay(std::u16string_view text);
+    int findDisplay(std::u16string_view text);      // among the choices
     bool hasNamesakes(std::u16string_view display); // with other data
-    bool hidesData(std::u16string_view text);       // in a row that its filter has taken out
     bool showsData() const;                         // beside the words, so that people know it
 
     // Retrieves the rows of the list, once for each retrieve of the outermost report, which has the number `retrieve`.
@@ -60,9 +63,10 @@ private:
     RFInstanceRef m_known;
     std::u16string m_name, m_displayColumn, m_dataColumn;
     std::vector<std::u16string> m_searchedLibraries;
-    bool m_knowsHiddenRows = false;
+    bool m_offersHiddenRows = false; // which are only hidden while somebody types
 
     std::vector<Entry> m_entries;
+    size_t m_choiceCount = 0;
     RFCodeIndex m_byData{ShrWithoutPadding}, m_byDisplay{ShrTrim};
     RFValueType m_dataType = RFValueType::none;
     std::optional<std::pair<uint32_t, int>> m_readAt; // the child's count of changes and of hidden rows

@@ -85,7 +85,7 @@ std::optional<std::u16string> codeInReport(RFInstance& instance, const RFColumnG
     RFDropDownReport* const report = RFDropDownReport::of(instance, column);
     const int named = report ? report->findDisplay(word) : -1;
     const int found = named < 0 && report && report->showsData() ? report->findData(word) : named;
-    if (found < 0)
+    if (!report || !report->isChoice(found))
         return std::nullopt;
     const auto& entries = report->entries();
     const int own = entryOfItem(instance, column, row);
@@ -172,10 +172,8 @@ std::optional<std::u16string> rfOfferedCode(RFInstance& instance, const RFColumn
     if (!isClosed && (value.isNull() || !(hasCodesAlone || rfValidatesList(column))))
         return text;
     RFDropDownReport* const report = RFDropDownReport::of(instance, column);
-    if (const int entry = report ? report->findData(value) : -1; entry >= 0)
+    if (const int entry = report ? report->findData(value) : -1; entry >= 0 && (!isClosed || report->isChoice(entry)))
         return report->entries()[size_t(entry)].code();
-    if (report && !isClosed && report->hidesData(text))
-        return text;
     const std::vector<RFCodeTableEntry>& codes = column.codeTable(instance).entries;
     int entry = rfFindCode(instance, column, text);
     if (entry < 0 && value.isNull())
@@ -239,7 +237,7 @@ std::optional<std::u16string> rfCodeInOtherLetters(RFInstance& instance, const R
     std::vector<std::u16string> codes;
     const std::u16string_view wanted = ShrTrim(word);
     if (RFDropDownReport* const report = RFDropDownReport::of(instance, column)) {
-        for (const RFDropDownReport::Entry& entry : report->entries())
+        for (const RFDropDownReport::Entry& entry : report->choices())
             if (shrIsSameText(entry.display, wanted))
                 codes.push_back(entry.code());
     } else {

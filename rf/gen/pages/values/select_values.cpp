@@ -335,6 +335,13 @@ void RFSelectValues::findRequirements(int select) {
     }
 }
 
+// "1", or "case when paid then 0 else 1 end".
+bool RFSelectValues::marksRows(const ShrSqlNode& node) const {
+    if (node.kind == Kind::choice)
+        return std::ranges::all_of(node.operands, [&](int value) { return marksRows(nodeAt(value)); });
+    return node.kind == Kind::null || (node.kind == Kind::number && (node.name == u"0" || node.name == u"1"));
+}
+
 void RFSelectValues::writeResult(int select) {
     const ShrSqlSelect& read = m_tree.selects[size_t(select)];
     Scope& scope = scopeOf(select);
@@ -355,12 +362,19 @@ void RFSelectValues::writeResult(int select) {
         const ShrSqlNode& node = nodeAt(column.value);
         if (node.kind != Kind::everyone) {
             RFSelectValue value = m_values[size_t(column.value)];
-            if (value.addend == amount && !value.isProduct && !column.name.empty())
-                value.addend = rfAddendCalled(rfStoredName(column.name));
+            const std::u16string name = column.name.empty() ? u"" : rfStoredName(column.name);
+            const std::optional<RFColumnPlace> place = ownPlace(select, column.value);
+            const bool standsOnce = place && place->table < scope.standOnce.size() && scope.standOnce[place->table];
+            if (value.addend == amount && !value.isProduct && !name.empty())
+                value.addend = rfAddendCalled(name);
+            else if (value.addend == constant && marksRows(node) && rfAddendCalled(name) == amount)
+                value.addend = amount; // "1 as orders" counts them
+            else if (value.addend == measure && standsOnce && !read.isGrouped && rfIsCalledAmount(name))
+                value.addend = amount; // "price as amount"
             add(rfStoredName(!column.name.empty()        ? column.name
                              : node.kind == Kind::column ? node.name
                                                          : column.text),
-                value, {column.value, ownPlace(select, column.value)});
+                value, {column.value, place});
             continue;
         }
         for (size_t table = 0; table < scope.tables.size() && lines.columns().size() < kMostColumns; ++table) {

@@ -56,6 +56,7 @@ private:
     const RFRelation& linesOf(int select);
     void findNames(int select);
     void findLines(int select);
+    bool marksRows(const ShrSqlNode&) const;
     void writeResult(int select);
     bool givesSets(int select) const;
     void findRequirements(int select);

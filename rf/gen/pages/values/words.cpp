@@ -24,6 +24,8 @@ constexpr std::u16string_view kMeasures[] = {
     u"*anteil",    u"*schnitt",     u"*quote",      u"*kurs",      u"*faktor",     u"*marge",      u"note",
     u"rang",       u"zahlungsziel", u"taux",        u"prix",       u"solde",       u"moyenne",     u"pourcentage",
     u"vk",         u"ek",           u"uvp"};
+constexpr std::u16string_view kAmounts[] = {u"amount", u"total",   u"sum",    u"revenue", u"turnover",
+                                            u"sales",  u"*betrag", u"*summe", u"*umsatz", u"montant"};
 constexpr std::u16string_view kSharesOrAmounts[] = {u"discount", u"rebate", u"*rabatt", u"*skonto", u"*nachlass",
                                                     u"mwst",     u"ust",    u"vat",     u"tva"};
 // Ignored at the end of a name, as in "price_net".
@@ -56,8 +58,13 @@ bool rfIsCalledKey(std::u16string_view name) {
 bool rfIsCalledMeasure(std::u16string_view name) {
     const std::u16string words = wordsOf(name);
     const bool isOfOne = words.starts_with(u"unit ") || words.starts_with(u"prix ") || words.starts_with(u"taux ") ||
-                         words.find(u" per ") != words.npos || words.find(u" pro ") != words.npos;
+                         words.find(u" per ") != words.npos || words.find(u" pro ") != words.npos ||
+                         words.ends_with(u" each");
     return isOfOne || endsWithAny(words, kMeasures);
+}
+
+bool rfIsCalledAmount(std::u16string_view name) {
+    return endsWithAny(wordsOf(name), kAmounts);
 }
 
 bool rfMayBeShare(std::u16string_view name) {

@@ -8,5 +8,7 @@
 bool rfIsCalledKey(std::u16string_view name);
 // A price or a ratio, such as "unit_cost" or "percentage", which has no useful sum.
 bool rfIsCalledMeasure(std::u16string_view name);
+// An amount, whatever the column holds that somebody calls so.
+bool rfIsCalledAmount(std::u16string_view name);
 // An amount or a ratio: "discount" may hold 12.50 as well as 0.05.
 bool rfMayBeShare(std::u16string_view name);

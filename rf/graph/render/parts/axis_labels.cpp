@@ -20,8 +20,11 @@ public:
                  (m_lettering.isSlanted() ? 0 : drawing.layout.labelDistance())) {}
 
     void add(std::span<BGRAxisStop> stops) {
-        if (m_axis.kind == BGRAxisKind::category && !m_hasScale && !m_drawing.bars.places.areEven())
-            return addWhereThereIsRoom(stops);
+        if (m_axis.kind == BGRAxisKind::category && !m_hasScale) {
+            const bool repeat = rfIsDateTime(m_axis.dataType()) && hasRepeatedLabels(stops);
+            if (repeat || !m_drawing.bars.places.areEven())
+                return addWhereThereIsRoom(stops, repeat);
+        }
         const double spacing = seenSpacing(stops);
         const int every = standApart(stops) ? wantedEvery() : everyNth(spacing);
         const int share = int(std::min(spacing * every, 1e6) + 0.5);
@@ -31,13 +34,36 @@ public:
     }
 
 private:
-    // Dates stand as far apart as they are in time, so each label needs its own look for room.
-    void addWhereThereIsRoom(std::span<BGRAxisStop> stops) {
+    const std::u16string& labelOf(int number) const { return m_drawing.texts.at(m_text, number).text; }
+    bool beginsPeriod(int number) const { return number == 1 || labelOf(number) != labelOf(number - 1); }
+    // Days that are labelled by their month, for example.
+    bool hasRepeatedLabels(std::span<const BGRAxisStop> stops) const {
+        int count = 0;
+        for (int number = 1; number <= int(stops.size()); number++)
+            count += beginsPeriod(number);
+        return count > 1 && count * 2 <= int(stops.size());
+    }
+
+    // Dates stand as far apart as they are in time, so each label needs its own look for room. That of a period stands
+    // where it begins; the first may have begun before the axis, and gives way to the next.
+    void addWhereThereIsRoom(std::span<BGRAxisStop> stops, bool ofPeriods) {
+        const auto placeOf = [&](int number) {
+            const CVPoint at = seen(stops[size_t(number) - 1].at);
+            return m_isHorizontal ? at.x : at.y;
+        };
+        std::vector<int> begins;
+        for (int number = 1; ofPeriods && number <= int(stops.size()) && begins.size() < 3; number++)
+            if (beginsPeriod(number))
+                begins.push_back(number);
+        const auto between = [&](size_t turn) { return std::abs(placeOf(begins[turn + 1]) - placeOf(begins[turn])); };
+        const bool isCut = begins.size() == 3 && between(0) < neededSpacing() && between(0) * 4 < between(1) * 3;
+        const int first = isCut ? begins[1] : 1;
         std::optional<int> before;
-        for (int number = 1; number <= int(stops.size()); number++) {
+        for (int number = first; number <= int(stops.size()); number++) {
             BGRAxisStop& stop = stops[size_t(number) - 1];
-            const int at = m_isHorizontal ? seen(stop.at).x : seen(stop.at).y;
-            if (!zivIsNth(stop.turn, wantedEvery()) || (before && std::abs(at - *before) < neededSpacing()))
+            const int at = placeOf(number);
+            if (!zivIsNth(stop.turn, ofPeriods ? 1 : wantedEvery()) || (ofPeriods && !beginsPeriod(number)) ||
+                (before && std::abs(at - *before) < neededSpacing()))
                 continue;
             before = at;
             addLabel(number, stop, int(neededSpacing() + 0.5));

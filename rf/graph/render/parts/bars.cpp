@@ -65,8 +65,18 @@ public:
         const BGRDepthSlots slots(m_drawing, m_direction.isHorizontal ? width - 2 : width);
         const bool isReversed = m_direction.isHorizontal ? m_graph.rotation > 0 : m_graph.elevation < 0;
         int z = slots.last, layer = kDataLayer;
-        for (const int number : std::views::reverse(zivSeriesFromFront(m_graph))) {
+        // In the usual view the bars of a category also stand side by side, so that none hides the one behind it.
+        const std::vector<int> fromFront = zivSeriesFromFront(m_graph);
+        const int shares = m_graph.standsUpright ? std::max(int(fromFront.size()), 1) : 1;
+        const int thickness = shares == 1 ? m_thickness : std::max(m_thickness * 8 / (5 * shares), 1); // half covered
+        const bool startsInFront = m_direction.isHorizontal
+                                       ? (m_direction.sign() > 0) == m_drawing.layout.depthRunsRight
+                                       : (m_direction.sign() < 0) == m_drawing.layout.depthRunsUp;
+        int turn = startsInFront ? shares : -1;
+        for (const int number : std::views::reverse(fromFront)) {
             const BGRSERIES& series = *m_graph.GetSeries(number);
+            turn += shares == 1 ? 0 : startsInFront ? -1 : 1;
+            const double offset = shares == 1 ? 0 : turn * double(m_thickness - thickness) / (shares - 1);
             if (series.isOverlay)
                 continue;
             for (int i = 1; i <= series.GetItemCount(); i++) {
@@ -74,8 +84,8 @@ public:
                 if (const std::optional<int> end = endOf(zivPlaceOfPoint(m_drawing, series, position), m_base)) {
                     BGRDRAWOBJECT bar = objectOf(number, position, std::exchange(layer, layer - 6));
                     bar.isSeamless |= slots.isThin();
-                    zivAddBar3D(m_drawing.scene, bar, rectOf(startOf(position) + 0.5, m_base, *end), z,
-                                slots.thickness);
+                    zivAddBar3D(m_drawing.scene, bar, rectOf(startOf(position, offset) + 0.5, m_base, *end, thickness),
+                                z, slots.thickness);
                 }
             }
             z -= slots.step;
@@ -96,8 +106,9 @@ private:
     }
 
     // With more bars than pixels each still takes one.
-    CVRect rectOf(double start, int from, int to) const {
-        const int end = int(start) + m_direction.sign() * std::max(m_thickness, 1);
+    CVRect rectOf(double start, int from, int to) const { return rectOf(start, from, to, m_thickness); }
+    CVRect rectOf(double start, int from, int to, int thickness) const {
+        const int end = int(start) + m_direction.sign() * std::max(thickness, 1);
         return zivBoundsOf(std::array{m_direction.point(int(start), from), m_direction.point(end, to)});
     }
 
