@@ -304,7 +304,7 @@ bool CVScratchFile::moveTo(CVOutputFile& file) {
 }
 
 std::optional<std::string> cvReadFile(std::u16string_view file, uint64_t limit) {
-    std::unique_ptr<std::FILE, decltype(&std::fclose)> stream(std::fopen(pathOf(file).c_str(), "rb"), std::fclose);
+    std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream(std::fopen(pathOf(file).c_str(), "rb"), std::fclose);
     if (!stream)
         return std::nullopt;
     // Not every file knows its size in advance.

@@ -220,10 +220,10 @@ works("a crosstab is filtered by the rows that it adds up, and sorted by their t
     rows="select column1 as region, column2 as month, column3 as amount from (values ('North', 'May', 900),
         ('North', 'June', 50), ('South', 'May', 60), ('South', 'June', 860), ('East', 'May', 170), ('East', 'June', 70))"
     expect() { rowframe "$@" --db sales.db | tr -d '\r' | tr '\t\n' ,/ | grep -Fx -- "$lines"; }
-    lines=region,June,May/East,,170/North,,900/South,860,/ expect --select "$rows" --style crosstab --filter 'amount > 100' &&
-    lines=region,June,May/North,50,900/South,860,60/East,70,170/ expect --select "$rows" --style crosstab --sort 'amount d, region' &&
+    lines=region,May,June/East,170,/North,900,/South,,860/ expect --select "$rows" --style crosstab --filter 'amount > 100' &&
+    lines=region,May,June/North,900,50/South,60,860/East,170,70/ expect --select "$rows" --style crosstab --sort 'amount d, region' &&
     rowframe --select "$rows" --style crosstab --filter 'amount > 800' --sort 'region d' --db sales.db -o kept.srf -o kept.kvr &&
-    lines=region,June,May/South,860,/North,,900/ && expect kept.srf && expect kept.kvr &&
+    lines=region,May,June/South,,860/North,900,/ && expect kept.srf && expect kept.kvr &&
     lines=region,June/South,860/ expect kept.srf --filter "month = 'June' and amount > 100"''')
 refuses("a crosstab whose lines are sorted by its columns", "quarter makes the columns",
         "rowframe --select 'select region, quantity as quarter, amount from sales' --style crosstab --db sales.db --sort quarter")
@@ -731,6 +731,8 @@ prints("a graph has the average of measures", r"^avg\(price for graph\)$",
        f"{graph} 'select region, amount / quantity as price from sales' --describe gr_1.values")
 prints("a graph has months in the order of the year", "^month February March April$", f'''{graph} \\
     "select column1 as month, column2 as amount from (values ('April', 4), ('February', 2), ('March', 3))" -o months.csv && cut -d, -f1 months.csv | tr -d '\\r' | xargs''')
+prints("a crosstab has months in the order of the year", "^region March April North 3 4$", '''rowframe --db sales.db --style crosstab --select \\
+    "select column1 as region, column2 as month, column3 as amount from (values ('North', 'April', 4), ('North', 'March', 3))" -o months.srf && rowframe months.srf --db sales.db | xargs''')
 prints("a graph of a year's days is marked by months", "^mmm$", f'''{graph} \\
     "with recursive d(day) as (select date('2026-01-01') union all select date(day, '+1 day') from d where day < '2026-12-31') select day, 1 as n from d" --describe gr_1.category.dispattr.format''')
 prints("a graph has its dates in their order", r'^"?1\b', f"{graph} 'select sold, amount from sales' --describe gr_1.category.sort")

@@ -25,6 +25,7 @@ constexpr RFAttribute kLists[] = {
 constexpr RFAttribute kRest[] = {
     text<&RFCrosstabGob::sourceNames>(u"sourcenames").statementOnly(),
     text<&RFCrosstabGob::filter>(u"filter").statementOnly(),
+    text<&RFCrosstabGob::columnOrder>(u"columnorder").statementOnly(),
     yesNo<&RFCrosstabGob::isOnly>(u"crosstabonly").statementOnly(),
     custom(u"band", kBand).statementOnly(),
 };
@@ -70,6 +71,7 @@ void RFCrosstabGob::WriteSyntax(RFSyntaxWriter& writer) const {
     given(u"values=", lists.values);
     given(u"sourcenames = ", sourceNames);
     given(u"filter=", filter);
+    given(u"columnorder=", columnOrder);
     writer.raw(isOnly ? u"crosstabonly=yes " : u"crosstabonly=no ");
     writer.raw(u" band=foreground ");
     writer.property(u"accessibledescription", accessibility.description.get());
@@ -110,5 +112,5 @@ void rfImageCrosstab(RFImageRecord record, RFCrosstabGob& object) {
     record.derived(25, uint8_t(record.instance().report->settings.hasDynamicCrosstab));
     record.expressions(28, {u"accessiblename", u"accessibledescription"});
     record.int32(36, object.accessibility.role);
-    record.text(kCrosstabSize, object.filter);
+    record.texts(kCrosstabSize, object.filter, object.columnOrder);
 }

@@ -22,6 +22,7 @@ public:
     RFCrosstabTexts lists;
     std::u16string sourceNames; // separated by commas
     std::u16string filter;      // a condition for the source rows
+    std::u16string columnOrder; // an expression, by which columns stand before their own keys count
     bool isOnly = false;        // the report's own table holds the crosstab, not its source
     RFAccessibility accessibility;
 

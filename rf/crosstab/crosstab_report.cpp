@@ -245,7 +245,11 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
     RFCrosstabGrid grid(*source, *lists);
     if (!SetDerivedMessage(RFMessage::calculatingCrosstabColumns, rebuild))
         return;
-    grid.CollectColumnKeys(isDynamic);
+    std::u16string unused;
+    grid.CollectColumnKeys(
+        isDynamic, object.columnOrder.empty()
+                       ? nullptr
+                       : rfExprCompile(*source->names, object.columnOrder, RFExprKind::any, RFExprForm::whole, unused));
     m_instance.stopIfEnded();
     if (!SetDerivedMessage(RFMessage::calculatingCrosstabRows, rebuild))
         return;
@@ -399,8 +403,13 @@ bool RFCrosstabRF::redefine(const RFCrosstabTexts& texts) {
 
     RFRowframe& report = *m_instance.report;
     RFCrosstabGob& object = *rfFindCrosstabObject(m_instance);
+    if (object.lists.columns != texts.columns)
+        object.columnOrder.clear();
     object.lists = texts;
-    rfFindCrosstabObject(*design)->sourceNames = object.sourceNames;
+    RFCrosstabGob& designed = *rfFindCrosstabObject(*design);
+    designed.sourceNames = object.sourceNames;
+    designed.filter = object.filter;
+    designed.columnOrder = object.columnOrder;
     report.settings.hasDynamicCrosstab = true;
     report.table->crosstabData.clear();
     m_design = std::move(design);

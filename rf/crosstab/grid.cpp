@@ -137,9 +137,13 @@ int rfCrosstabCompareKeys(const RFValueView& a, const RFValueView& b) {
 RFCrosstabGrid::RFCrosstabGrid(RFInstance& source, const RFCrosstabLists& lists)
     : m_source(source), m_lists(lists), m_sourceRowCount(source.columns->primary.rowCount()) {}
 
-void RFCrosstabGrid::CollectColumnKeys(bool isLimited) {
+void RFCrosstabGrid::CollectColumnKeys(bool isLimited, const RFProperty& order) {
     const RFRowPass pass(*m_source.columns);
-    Ranking ranking(m_source, m_sourceRowCount, m_lists.columns, false);
+    std::vector<RFProperty> ranked = m_lists.columns;
+    if (order)
+        ranked.insert(ranked.begin(), order);
+    const size_t before = ranked.size() - m_lists.columns.size();
+    Ranking ranking(m_source, m_sourceRowCount, ranked, false);
     const size_t levels = m_lists.columns.size(), width = m_lists.values.size();
     keyCount = int(ranking.keys.size());
     for (size_t group = 0; group < ranking.keys.size(); ++group) {
@@ -147,7 +151,8 @@ void RFCrosstabGrid::CollectColumnKeys(bool isLimited) {
         if (isLimited && m_lists.rows.size() + (group + levels) * width > kMostCrosstabColumns)
             break;
         if (group > 0)
-            keys.back().closedLevels = int(levels - 1 - ranking.keys[group].differsAt(ranking.keys[group - 1]));
+            keys.back().closedLevels =
+                int(levels - 1 - (std::max(ranking.keys[group].differsAt(ranking.keys[group - 1]), before) - before));
         RFCrosstabKey& key = keys.emplace_back(RFCrosstabKey{.closedLevels = int(levels) - 1});
         const int firstRow = ranking.keys[group].firstRow;
         for (const RFProperty& expression : m_lists.columns)

@@ -10,7 +10,8 @@ public:
     RFCrosstabGrid(RFInstance& source, const RFCrosstabLists& lists);
 
     // Finds the groups of columns in the order of their keys. With `isLimited`, only as many as a crosstab can have.
-    void CollectColumnKeys(bool isLimited);
+    // They follow `order` first, if there is one.
+    void CollectColumnKeys(bool isLimited, const RFProperty& order = nullptr);
     // Call this after `CollectColumnKeys`. It calculates rows and cells. Rows are in the order in which they first
     // occur, group by group.
     void FillRows();

@@ -3,9 +3,7 @@
 // numbers the rows are counted. The axis says which.
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/gen/pages/layouts.h"
-#include "runtime/format/display_format.h"
 #include "runtime/log.h"
-#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
 
@@ -92,7 +90,6 @@ private:
     bool isMostlyEmpty() const;
     bool hasLongNames(const RFPageWriter&) const;
     std::u16string_view formatOfMonths() const;
-    Texts namesOfCalendar() const;
     void tellOfFigures() const;
     std::u16string totalOf(const Column& number) const;
     std::u16string nameOfValues() const;
@@ -294,40 +291,11 @@ std::u16string_view ChartPage::formatOfMonths() const {
     return areManyDays && !areMonths && isOneYear ? u"mmm" : areMonths || areManyDays ? u"mmm yyyy" : u"";
 }
 
-// The names of months or days in the order of the calendar, when the categories are some of them and nobody has put
-// them in an order.
-Texts ChartPage::namesOfCalendar() const {
-    constexpr std::u16string_view kForms[] = {u"mmmm", u"mmm", u"dddd", u"ddd"};
-    const std::set<std::u16string> values = valuesOf(m_columns[0]);
-    if (!rfIsText(m_columns[0].type) || values.size() < 2 || !areRowsInOrder())
-        return {};
-    for (const ShrRegion& region : {*ShrUserRegion(), ShrRegion()})
-        for (const std::u16string_view form : kForms) {
-            const bool areMonths = form[0] == u'm';
-            Texts names;
-            for (int number = 1; number <= (areMonths ? 12 : 7); ++number) {
-                const RFDateTime day =
-                    areMonths ? RFDateTime::date(2026, number, 1) : RFDateTime::date(2026, 6, number);
-                std::u16string name;
-                ShrDisplayFormat::prepare(form, RFValueType::date, region)
-                    ->format(RFValueView::ofDateTime(day, RFValueType::date), name);
-                names.push_back(std::move(name)); // June 2026 begins with a Monday
-            }
-            if (std::ranges::all_of(values, [&](const std::u16string& value) {
-                    return std::ranges::any_of(names, [&](const auto& name) { return shrIsSameText(name, value); });
-                }))
-                return names;
-        }
-    return {};
-}
-
-// The sort key for the rows of the page, where the database cannot know the order. Empty: as they come.
+// The sort key for the rows of the page, where the database cannot know the order: nobody has put them in one. Empty:
+// as they come.
 std::u16string ChartPage::orderOfRows() const {
-    std::u16string key;
-    int number = 0;
-    for (const std::u16string& name : namesOfCalendar())
-        key += u" when " + rfTextLiteral(ShrLower(name)) + u" then " + ShrIntegerText(++number);
-    return key.empty() ? u"" : u"case(lower(" + m_columns[0].name + u")" + key + u" else 99) A";
+    const std::u16string key = areRowsInOrder() ? rfCalendarKey(m_columns[0], valuesOf(m_columns[0])) : u"";
+    return key.empty() ? u"" : key + u" A";
 }
 
 std::u16string ChartPage::totalOf(const Column& number) const {

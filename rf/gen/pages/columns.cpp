@@ -221,6 +221,33 @@ std::u16string RFPageColumn::formatWithNull() const {
     return isNumber() ? usual + u";-" + usual + u";" + usual + u";–" : usual + u";–";
 }
 
+std::u16string rfCalendarKey(const RFPageColumn& column, const std::set<std::u16string>& values) {
+    constexpr std::u16string_view kForms[] = {u"mmmm", u"mmm", u"dddd", u"ddd"};
+    const auto isNone = [](const std::u16string& value) { return value.empty() || value == u"–"; };
+    if (!rfIsText(column.type) || values.size() - size_t(std::ranges::count_if(values, isNone)) < 2)
+        return {};
+    for (const ShrRegion& region : {*ShrUserRegion(), ShrRegion()})
+        for (const std::u16string_view form : kForms) {
+            const bool areMonths = form[0] == u'm';
+            const auto prepared = ShrDisplayFormat::prepare(form, RFValueType::date, region);
+            std::set<std::u16string> names;
+            std::u16string key = u"case(lower(" + column.name + u")";
+            for (int number = 1; number <= (areMonths ? 12 : 7); ++number) {
+                const RFDateTime day = areMonths ? RFDateTime::date(2026, number, 1)
+                                                 : RFDateTime::date(2026, 6, number); // which begins with a Monday
+                std::u16string name;
+                prepared->format(RFValueView::ofDateTime(day, RFValueType::date), name);
+                names.insert(name = ShrLower(name));
+                key += u" when " + rfTextLiteral(name) + u" then " + ShrIntegerText(number);
+            }
+            if (std::ranges::all_of(values, [&](const std::u16string& value) {
+                    return isNone(value) || names.contains(ShrLower(value));
+                }))
+                return key + u" else 99)";
+        }
+    return {};
+}
+
 int rfFindPageColumn(RFSyntaxGenContext& run, std::u16string_view wanted, std::u16string_view option) {
     const std::u16string plain = ShrSqlWithoutQuotes(wanted);
     const auto is = [&](std::u16string_view name) { return shrIsSameText(name, plain); };

@@ -3,6 +3,8 @@
 
 #include "rf/gen/context.h"
 
+#include <set>
+
 class RFColumnTable;
 
 // What the values of a column mean, from the database's keys and from the last word of a name. The manual explains the
@@ -66,6 +68,10 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext&);
 // Finds a column by its number, its name in the report, or its name in the database. Returns 0 and sets the run's error
 // when there is none.
 int rfFindPageColumn(RFSyntaxGenContext&, std::u16string_view wanted, std::u16string_view option);
+
+// A key that puts the names of months or days, which are all values of the column, in the order of the calendar. Empty
+// for other values.
+std::u16string rfCalendarKey(const RFPageColumn&, const std::set<std::u16string>& values);
 
 // A format that shows up to ten bytes as digits, and otherwise their number.
 std::u16string rfByteFormat(const std::u16string& name);

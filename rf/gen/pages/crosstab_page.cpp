@@ -497,9 +497,11 @@ void CrosstabPage::writeCrosstab() {
         : m_cells == Cells::single ? u"if(" + of(u"count") + u" = 1, " + of(u"sum") + u", 0 / 0)"
         : m_hasNulls               ? shown({of(u"sum"), of(u"count")})
                                    : of(u"sum");
+    const std::u16string order = rfCalendarKey(across(), m_keys);
     m_writer.statement(u"crosstab(band=foreground crosstabonly=yes" + rfQuotedAttribute(u"sourcenames", source) +
                        rfQuotedAttribute(u"rows", rows) + rfQuotedAttribute(u"columns", keyOf(across())) +
-                       rfQuotedAttribute(u"values", values) + u")");
+                       rfQuotedAttribute(u"values", values) +
+                       (order.empty() ? u"" : rfQuotedAttribute(u"columnorder", order)) + u")");
 }
 
 // The table statement of the crosstab, with a column for each that names the rows and for each value.
@@ -518,7 +520,8 @@ std::u16string CrosstabPage::table() const {
     };
     for (const RFPageColumn& column : names()) {
         add(column.name, asKey(column).type, column);
-        sort += (sort.empty() ? u"" : u", ") + column.name + u" A";
+        const std::u16string calendar = rfCalendarKey(column, keysOf(column));
+        sort += (sort.empty() ? u"" : u", ") + (calendar.empty() ? column.name : calendar) + u" A";
     }
     const bool isExact = value().type == RFValueType::decimal && (m_cells == Cells::sums || m_cells == Cells::single);
     add(value().name, isExact ? RFValueType::decimal : RFValueType::number, value());

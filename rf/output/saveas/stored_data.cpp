@@ -131,7 +131,8 @@ public:
         const int firstValue = table.count() - int(keys.size());
         for (int number = 1; number < table.count(); ++number) {
             const RFColumnDef& column = table.columns[size_t(number)];
-            if (!isSaved(column))
+            const bool isBinary = column.flags.has(RFColumnFlag::binaryHex); // no text in a table that a script makes
+            if (!isSaved(column) || (isBinary && kind == ShrExportKind::records))
                 continue;
             m_numbers.push_back(number);
             m_words.emplace_back();
