@@ -38,7 +38,7 @@ public:
 
     void tell() {
         for (int number = 1; number < int(m_columns.size()); ++number)
-            if (isWritten(number) && !tellOtherSource(number) && !tellOtherTable(number))
+            if (isWritten(number) && !tellOtherSource(number))
                 tellNamesake(number);
         m_instance.report->forEachObject([&](RFGob& object) {
             tellLostInput(object);
@@ -86,43 +86,49 @@ private:
                std::ranges::any_of(m_table.updateMethod.arguments, names);
     }
 
-    // An update that would write the value of one column of the database into another.
+    // "customers" of "c.name", where the select says "from customers c". Empty when it does not tell.
+    std::u16string tableOf(int node) const {
+        const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(m_tree.nodes[size_t(node)].name);
+        const std::vector<ShrSqlTable>& tables = m_tree.selects[size_t(m_tree.top)].tables;
+        if (parts.size() < 2)
+            return tables.size() == 1 ? ownName(tables[0].name) : std::u16string();
+        for (const ShrSqlTable& table : tables)
+            if (shrIsSameText(ownName(table.alias.empty() ? table.name : table.alias), parts[parts.size() - 2].text))
+                return ownName(table.name);
+        return {};
+    }
+
+    // Whether the select reads the updated table itself, and no view or query that may give its columns other names.
+    bool readsUpdatedTable() const {
+        const std::u16string updated = ownName(m_table.updateTable);
+        bool isFound = false;
+        for (const ShrSqlTable& table : m_tree.selects[size_t(m_tree.top)].tables) {
+            if (table.name.empty() || table.query >= 0)
+                return false;
+            isFound |= shrIsSameText(ownName(table.name), updated);
+        }
+        return isFound;
+    }
+
+    // An update that would write the value of one column of the database into another, or into another table.
     bool tellOtherSource(int number) {
         const RFColumnDef& column = m_columns[size_t(number)];
         const int given = m_given[size_t(number)];
-        if (given < 0 || m_tree.nodes[size_t(given)].kind != ShrSqlNode::Kind::column)
+        if (given < 0 || m_tree.nodes[size_t(given)].kind != ShrSqlNode::Kind::column || !readsUpdatedTable())
             return false;
+        const std::u16string table = tableOf(given), updated = ownName(m_table.updateTable);
+        if (!table.empty() && !shrIsSameText(table, updated)) {
+            rfTellDoubt(m_instance, ShrNamed(column.name) + u" is a column of " + ShrNamed(table) +
+                                        u", and its changes go to " + ShrNamed(updated) +
+                                        u", which the report updates. Write update=no.");
+            return true;
+        }
         const std::u16string source = ownName(m_tree.nodes[size_t(given)].name), target = ownName(column.databaseName);
         if (shrIsSameText(source, target))
             return false;
         rfTellDoubt(m_instance, ShrNamed(column.name) + u" shows " + ShrNamed(source) +
                                     u" of the select, and its changes are saved in " + ShrNamed(target) +
                                     u": columns are bound by position, and saved by dbname.");
-        return true;
-    }
-
-    // "customers" of "c.name", where the select says "from customers c". Empty when it does not tell.
-    std::u16string tableOf(int node) const {
-        const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(m_tree.nodes[size_t(node)].name);
-        if (parts.size() < 2)
-            return {};
-        for (const ShrSqlTable& table : m_tree.selects[size_t(m_tree.top)].tables)
-            if (shrIsSameText(ownName(table.alias.empty() ? table.name : table.alias), parts[parts.size() - 2].text))
-                return ownName(table.name);
-        return {};
-    }
-
-    // Such as a column of another table in a join.
-    bool tellOtherTable(int number) {
-        const int given = m_given[size_t(number)];
-        const std::u16string updated = ownName(m_table.updateTable), source = given < 0 ? u"" : tableOf(given);
-        const auto isUpdated = [&](const ShrSqlTable& table) { return shrIsSameText(ownName(table.name), updated); };
-        if (source.empty() || shrIsSameText(source, updated) ||
-            std::ranges::none_of(m_tree.selects[size_t(m_tree.top)].tables, isUpdated)) // it may be a view
-            return false;
-        rfTellDoubt(m_instance, ShrNamed(m_columns[size_t(number)].name) + u" is a column of " + ShrNamed(source) +
-                                    u", and its changes go to " + ShrNamed(updated) +
-                                    u", which the report updates. Write update=no.");
         return true;
     }
 

@@ -128,6 +128,10 @@ TEST(Doubts, OfWhatPeopleTypeAndNothingSaves) {
         text.replace(text.find(part), part.size(), doubtful);
         EXPECT_THAT(toldOf(text), HasSubstr(told)) << ShrToUtf8(doubtful);
     }
+    // A view may call its columns otherwise.
+    std::u16string view(kForm);
+    view.replace(view.find(u"c.town, 'N' as chosen from customers c"), 38, u"place, 'N' as chosen from people c");
+    EXPECT_EQ(toldOf(view), "");
     std::u16string open(kForm);
     open.replace(open.find(u"id, c.name, c.town, 'N' as chosen"), 33, u"*");
     open.replace(open.find(u"dbname=\"town\""), 13, u"dbname=\"name\"");
