@@ -72,11 +72,14 @@ void tellFormats(RFInstance& instance, RFGob& object, std::u16string_view change
     });
 }
 
-// A mask into which nothing can be typed leaves a plain editor.
-void tellMask(RFInstance& instance, const RFGob& object) {
+// Without buttons nothing is seen, and a mask into which nothing can be typed leaves a plain editor.
+void tellEditor(RFInstance& instance, const RFGob& object) {
     if (object.kind != RFObjectKind::column)
         return;
     const auto& column = static_cast<const RFColumnGob&>(object);
+    if (column.edit.control().hasButtons && column.codeTable(instance).entries.empty())
+        rfTellDoubt(instance, rfNameForAuthors(instance, object) +
+                                  u": There are no buttons, for its column of the table has no values=\"One/Two/\".");
     const auto* edit = column.editAs<RFEditMaskSettings>();
     const bool isNumber = rfIsNumeric(instance.columns->columns[size_t(column.column)].type); // tellFormats has it
     if (edit && !isNumber && edit->mask && edit->mask->isConstant() &&
@@ -175,7 +178,7 @@ void rfTellSparseNames(RFInstance& instance) {
 void rfTellDoubtfulTexts(RFInstance& instance) {
     instance.report->forEachObject([&](RFGob& object) {
         tellFormats(instance, object, {});
-        tellMask(instance, object);
+        tellEditor(instance, object);
         tellFont(instance, object);
     });
     tellGroupOrders(instance);

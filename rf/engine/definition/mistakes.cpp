@@ -205,6 +205,8 @@ void rfBlameOpenText(RFCompileContext& context) {
         context.remark = u"The text of " + ShrNamed(attribute) + u" has no quote at its end.";
         return;
     }
+    if (context.scanner.following() == u'-' && end > 0 && !ShrIsBlank(text[end - 1]))
+        context.remark = u"A name with \"-\" stands in quotes.";
 }
 
 std::u16string rfUnknownStatement(const RFInstance& instance, std::u16string_view keyword) {

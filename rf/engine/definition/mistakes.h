@@ -14,7 +14,7 @@ std::u16string rfMistakeInValue(const RFCompileContext&, std::u16string_view nam
 // The next token of a statement, which is neither an attribute of the table that was asked last nor a ")".
 std::u16string rfMistakeInStatement(const RFCompileContext&);
 // A text without its end quote goes on to the next quote, and only what follows there cannot be read. Once a statement
-// has failed, this moves the scanner back to such a text, and the remark names it.
+// has failed, this moves the scanner back to such a text, and the remark names it. It also knows names that lack both.
 void rfBlameOpenText(RFCompileContext&);
 std::u16string rfUnknownStatement(const RFInstance&, std::u16string_view keyword);
 std::u16string rfUnusableMask(std::u16string_view mask);

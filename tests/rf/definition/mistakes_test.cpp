@@ -44,6 +44,7 @@ TEST(Mistakes, OfDefinitionsTellTheMend) {
         {u"height=90", u"height=\"90\"", "\"height\" takes a whole number without quotes, not \"90\"."},
         {u"\"Sales\"", u"\"Sales", "The text of \"text\" has no quote at its end."},
         {u"\"region\") column", u"\"region) column", "The text of \"dbname\" has no quote at its end."},
+        {u"name=title", u"name=the-title", "A name with \"-\" stands in quotes."},
         {u"for all)\"", u"for all)", "The text of \"expression\" has no quote at its end."},
         {u"id=1 x=\"0\" y=\"0\" width=\"60\" height=\"45\"", u"id=1 x=\"0\" y=\"0\" width=\"60\" height=\"45",
          "The text of \"height\" has no quote at its end."},
