@@ -381,7 +381,7 @@ prints("amounts have a control sum on the terminal, and balances have none", "^p
     sqlite3 summed.db 'create table p (id integer primary key, name varchar(9), price decimal(10, 2), fee decimal(10, 2))'
     script -qec "rowframe --db summed.db --select 'select name, price, fee from p' --import summed.csv" /dev/null | tr -d '\r'""", times=1)
 refuses("what decides calls the column as its table does", "code as .goods ware.", """
-    echo '[{"name": "x", "price": 5, "goods": {"id": 1, "ware": "y"}}]' >lamps.json
+    echo '[{"name": "x", "price": 5, "goods": {"id": 1, "ware": "y"}, "old": {"id": 2, "ware": "z"}}]' >lamps.json
     rowframe --db unseen.db --select 'select id, name, price, code as ware from p' --import lamps.json --update""")
 keys = "printf 'Artikel-Nr.;price\\n0815;5,00\\n' >keys.csv && rowframe --db keys.db --import keys.csv --update --select"
 prints("a key is found with its table in front", "^0815.5", f"{keys} 'select * from artikel' && sqlite3 keys.db 'select * from artikel'")

@@ -255,7 +255,10 @@ ShrCodePageGuess shrGuessCodePage(std::string_view bytes) {
     const bool isCertain = !isForeign || readings[0].cost > best.cost + kAbsurd;
     if (!isCertain)
         other = readings[0].words == best.words ? nullptr : &readings[0];
-    if (!other || (isCertain && other->cost > best.cost + 1))
+    const std::array ownPages = {own.usual, own.ofDos, own.ofUnix};
+    const bool isOtherForeign = other && std::ranges::count(ownPages, other->codePage) == 0;
+    const int doubtful = best.codePage == own.usual && isOtherForeign ? 0 : 1; // a word of some neighbour is enough
+    if (!other || (isCertain && other->cost > best.cost + doubtful))
         return {best.codePage};
     const size_t word = size_t(std::ranges::mismatch(best.words, other->words).in1 - best.words.begin());
     return {best.codePage, words[word].line, best.words[word], other->words[word], other->codePage};

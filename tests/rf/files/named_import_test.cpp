@@ -1063,6 +1063,13 @@ TEST_F(NamedImport, FilesOfManyWritersComeIn) {
          "Tea|null|null\nCup|null|5\n"},
         {u"char(9) item, decimal(2) amount, decimal(2) rest", "t.csv",
          "item,借贷,amount,rest\nTea,借 Dr,5,90\nPay,贷 Cr,7,97\n", "Tea|-5|90\nPay|7|97\n"},
+        {u"date day, char(9) state, decimal(2) amount", "t.csv", "day,state,amount\nOpen,Open,5\n0000-01-01,Done,7\n",
+         "null|Open|5\nnull|Done|7\n"},
+        {u"date day, char(9) item, decimal(2) rate", "t.xml",
+         "<rates "
+         "day='2026-01-05'><row><item>USD</item><rate>1.08</rate></row><row><item>JPY</item><rate>158.21</rate></row>"
+         "</rates>",
+         "2026-01-05|USD|1.08\n2026-01-05|JPY|158.21\n"},
         // Lines that are no records, whatever language they are in
         {u"char(9) item, date day, decimal(2) amount", "t.csv",
          "item,day,amount\n#item,#date+paid,#value\nTea,2026-01-05,5\n", "Tea|2026-01-05|5\n"},
@@ -1072,12 +1079,13 @@ TEST_F(NamedImport, FilesOfManyWritersComeIn) {
          "day;item;amount;Rest\n2026-01-05;Tea;5;\nKontostand;;;95,00\nGesamt;;5;\n* Not yet booked on 5 January;;;\n",
          "2026-01-05|Tea|5\n"},
         {u"char(9) item, date day, decimal(2) amount", "t.csv",
-         "item;day;amount\nTea;2026-01-05;5\nThis list is made by the office;;\n", "Tea|2026-01-05|5\n"},
+         "item;day;amount\nTea;2026-01-05;5\nThanks;;\nThis list is made by the office;;\n", "Tea|2026-01-05|5\n"},
         {u"char(9) item, date day, decimal(2) amount", "t.csv",
          "item;day;amount\nThis list is made by the office;;\nTea;2026-01-05;5\n",
-         "line 2 has 31 characters for item, which takes less"},
+         "line 2: \"This list is made by the office\" is not valid for item: it has 31 characters, and the column "
+         "takes 9"},
         {u"char(9) item, date day, decimal(2) amount", "t.csv", "item;day;amount\nTea;open;open\n",
-         "line 2: \"open\" is not valid for day: dates are written like 12/31/2026 or 2026-12-31 here"},
+         "line 2: \"open\" is not valid for amount: numbers are written like 1,234.5 here"},
         {u"date day, char(9) item", "t.csv", "day;item\nsoon;Call Ann\n",
          "line 2: \"soon\" is not valid for day: dates are written like 12/31/2026 or 2026-12-31 here. If the line is "
          "no "

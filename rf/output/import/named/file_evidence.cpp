@@ -31,8 +31,10 @@ bool rfMeansNothing(std::u16string_view text, RFValueType type) {
     const auto isNothing = [](char16_t c) { return c == u'0' || c == u'/' || c == u'.' || c == u'-'; };
     const bool isNoDay =
         type != RFValueType::time && text.size() > 1 && std::ranges::all_of(text, isNothing); // "0/0/00"
+    const bool isNoYear = type != RFValueType::time && text.starts_with(u"0000-");            // as databases have it
     return (rfIsNumeric(type) && std::ranges::count(kWords, ShrTrim(text)) > 0) ||
-           (rfIsDateTime(type) && (isNoDay || text == u"-" || std::ranges::count(kWords, ShrTrim(text)) > 0));
+           (rfIsDateTime(type) &&
+            (isNoDay || isNoYear || text == u"-" || std::ranges::count(kWords, ShrTrim(text)) > 0));
 }
 
 static double sizeOf(std::u16string_view number) {

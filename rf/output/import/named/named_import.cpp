@@ -551,8 +551,6 @@ private:
 
     void importRow() {
         const ShrReasonScope work;
-        if (!m_otherLines.longRemark().empty()) // there are records below it
-            throw RFUnreadableFile(RF_IMPORT_REJECTED, m_otherLines.longRemark());
         m_items.beginRow();
         const auto [unit, number] = m_rows.at();
         RFColumnTable& table = m_items.table();
@@ -627,6 +625,8 @@ private:
         const RFValueType type = typeOf(column);
         if (value.kind == Kind::text && rfMeansNothing(value.text, type) && !m_items.isCode(column, value.text))
             return m_items.putNull(column);
+        if (rfIsDateTime(type) && isSaidBeside(field))
+            return m_items.putNull(column);
         const bool isMoment = rfIsDateTime(type) && (value.kind == Kind::moment || shrNamesZone(value.text));
         if (isMoment && rfHasOtherClocks(m_report, column))
             return m_items.refuse(column, value.text, kRFOtherClocks);
@@ -670,6 +670,20 @@ private:
                 ? !RFValue::parse(value.text, type) || (type == RFValueType::date && value.text.size() > kPlainDay)
                 : type == RFValueType::string && isDayAmongTexts(target, value.text);
         return isDay ? put(column, value.text, m_unclear.readDate(field, value.text)) : m_items.put(column, value.text);
+    }
+
+    // "Pending" is the state of a payment, and stands in the place of its day, too: it has none yet.
+    bool isSaidBeside(size_t field) {
+        const std::u16string_view word = m_rows.trimmed(field);
+        if (word.empty() || std::ranges::any_of(word, ShrIsDigit))
+            return false;
+        size_t beside = 0;
+        for (size_t other = 0; other < m_rows.values.size(); ++other)
+            beside += other != field && m_rows.trimmed(other) == word;
+        if (beside > 0 && !std::exchange(m_isNoDayTold, true))
+            ShrLog(ShrLogSeverity::warning,
+                   m_rows.place() + u" has \"" + std::u16string(word) + u"\" for a day, as beside it: it has none yet");
+        return beside > 0;
     }
 
     bool importNumber(const Amount& amount, int column, std::u16string_view text) {
@@ -742,6 +756,7 @@ private:
     std::vector<std::u16string> m_leftOut;                            // places of lines that are no rows
     std::map<std::pair<size_t, std::u16string>, bool> m_areMostPlain; // of an amount, and the word for its side
     RFOtherLines m_otherLines{m_rows, m_items, m_unclear};
+    bool m_isNoDayTold = false;
     std::u16string m_otherKind;  // the place of a record without a value
     bool m_hasKnownKind = false; // others have some
     std::optional<RFRowQuestions> m_questions;

@@ -46,14 +46,39 @@ bool RFOtherLines::isRemark() {
                 m_misfit = m_rows.place() + u" has \"" + ShrOnOneLine(textOf(field)) + u"\" for " + field.name;
             return true;
         }
-    const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
-    const auto alone = std::ranges::find_if(m_rows.values, isFilled);
-    const auto field = std::ranges::find(m_fields, size_t(alone - m_rows.values.begin()), &Field::number);
-    if (std::ranges::count_if(m_rows.values, isFilled) != 1 || field == m_fields.end() ||
-        m_rows.names.size() < kFewestFields)
+    if (m_rows.names.size() < kFewestFields || !valueAlone(m_rows))
         return false;
-    if (m_longRemark.empty() && alone->kind == Kind::text && m_items.isTooLong(field->column, alone->text))
-        m_longRemark = m_rows.place() + u" has " + ShrIntegerText(int64_t(alone->text.size())) + u" characters for " +
-                       field->name + u", which takes less";
-    return !m_longRemark.empty();
+    if (!m_remarksFrom)
+        m_remarksFrom = findRemarks();
+    return m_rows.at().number >= *m_remarksFrom;
+}
+
+// The only value of a line, or null.
+const RFNamedValue* RFOtherLines::valueAlone(const RFNamedRows& rows) {
+    const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
+    return std::ranges::count_if(rows.values, isFilled) == 1 ? &*std::ranges::find_if(rows.values, isFilled) : nullptr;
+}
+
+// The line from which on each has one value, if one of them is longer than its column: a record may have a name alone.
+int64_t RFOtherLines::findRemarks() const {
+    std::optional<int64_t> first;
+    bool isLong = false;
+    const std::unique_ptr<RFNamedRows> rows = m_unclear.openAgain();
+    try {
+        rows->read([&] {
+            const RFNamedValue* const alone = valueAlone(*rows);
+            if (!alone) {
+                first.reset();
+                isLong = false;
+                return true;
+            }
+            first = first.value_or(rows->at().number);
+            const auto field = std::ranges::find(m_fields, size_t(alone - rows->values.data()), &Field::number);
+            isLong |=
+                alone->kind == Kind::text && field != m_fields.end() && m_items.isTooLong(field->column, alone->text);
+            return true;
+        });
+    } catch (const RFUnreadableFile&) { // the import reports it when it gets there
+    }
+    return first && isLong ? *first : INT64_MAX;
 }

@@ -23,17 +23,19 @@ public:
     // Below the list, and where a word stands in the place of a day: "Closing balance;;900.00". A total calls itself
     // one.
     bool isRemark();
-    // Why the first of them would be refused: a remark that records follow, and a word where no line has a value.
-    const std::u16string& longRemark() const { return m_longRemark; }
+    // The first word in the place of a value, where no line may have one.
     const std::u16string& misfit() const { return m_misfit; }
 
 private:
     std::u16string_view textOf(const Field& field) const { return m_rows.trimmed(field.number); }
     bool isMisfit(const Field& field) const;
+    static const RFNamedValue* valueAlone(const RFNamedRows& rows);
+    int64_t findRemarks() const;
 
     const RFNamedRows& m_rows;
     const RFItemImport& m_items;
     const RFUnclearValues& m_unclear;
     std::vector<Field> m_fields;
-    std::u16string m_longRemark, m_misfit;
+    std::u16string m_misfit;
+    std::optional<int64_t> m_remarksFrom; // a line, once it is known
 };

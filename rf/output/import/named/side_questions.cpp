@@ -100,6 +100,12 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts:
     const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
     if (!isRead || hasNumbers || words.empty())
         return false;
+    const auto isCategory = [](const std::u16string& word) { // "Expense", as programs call accounts
+        constexpr size_t kLongestSide = 3;
+        return !rfIsTaken(word) && word.size() > kLongestSide;
+    };
+    if (!isWrittenByHand() && std::ranges::all_of(words, isCategory))
+        return false;
     const bool areNamed = rfNamesWords(m_fields.leftOut[side].name, words), areKnown = m_leftOut[side].areSides(),
                isSide = areNamed || !course.isEmpty() || (areKnown && words.size() > 1);
     const auto goesOut = [&](const std::u16string& word) { // "D" may be a country, and DB a railway

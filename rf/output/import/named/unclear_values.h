@@ -19,6 +19,7 @@ public:
         : m_rows(rows), m_region(region), m_usesCommas(usesCommas), m_orders(region, rfHasCountry(region)),
           m_openAgain(std::move(openAgain)) {}
 
+    std::unique_ptr<RFNamedRows> openAgain() const { return m_openAgain(); }
     void setFields(RFFileFields fields) {
         m_fields = std::move(fields);
         m_evidence.reset(); // it knows nothing of them yet

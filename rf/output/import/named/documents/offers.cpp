@@ -97,10 +97,16 @@ RFOffers::ByColumn RFOffers::to(uint32_t row, Around around) const {
         isOneOfRows &= isOfList(inner) || !m_isThing[inner];
         inner = m_paths[inner].above;
         for (const auto& [column, offer] : m_inwards[inner])
-            if (offer.isCalled || (isOneOfRows && inner != 0 && !isSumOfRows(column, offer)))
+            if (offer.isCalled || (isOneOfRows && (inner != 0 || isAboutAll(offer)) && !isSumOfRows(column, offer)))
                 take(offers, column, {offer.fields, int(distance), offer.isCalled, offer.isOpen});
     }
     return offers;
+}
+
+// <rates day="2026-01-31"><rate>...: an attribute of the whole document, and not its name.
+bool RFOffers::isAboutAll(const RFOffer& offer) const {
+    const uint32_t field = offer.fields[0];
+    return m_paths[field].isAttribute && m_paths[field].above == 0 && !isIdentity(field);
 }
 
 // The total of an order is not that of each item. But payments have the amount of a bank's entry, beside its side.

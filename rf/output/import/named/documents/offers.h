@@ -59,6 +59,7 @@ private:
     bool holdsValue(uint32_t path) const;
     bool findThing(uint32_t path) const;
     bool isSaidAround(uint32_t field, uint32_t group) const;
+    bool isAboutAll(const RFOffer& offer) const;
     bool isSumOfRows(int column, const RFOffer& offer) const;
 
     const RFFilePaths& m_all;
