@@ -1159,6 +1159,19 @@ TEST_F(NamedImport, WhatIsSaidAroundARowMayBeOfSomethingElse) {
     };
     EXPECT_EQ(sellerAs(u"Seller Name"), "Desk AG|1\n");
     EXPECT_EQ(sellerAs(u"Seller Party Contact Name"), "Ann|1\n");
+    const std::u16string code = uR"(release 25; table(column=(type=char(9) name=name dbname="name")
+                                    column=(type=char(9) name=code dbname="code" dbalias="ware")))";
+    for (const auto& [beside, rows, isAsked] :
+         {std::tuple{R"("goods": {"id": 1, "ware": "y"}, "shop": {"ware": "z"})", "x|null\n", true},
+          {R"("ware": "own", "shop": {"ware": "z"})", "x|own\n", false},
+          {R"("goods": {"id": 1, "ware": "y"})", "x|y\n", false}}) {
+        SavedReport report(code);
+        rfImportByName(report.window, folder.write("t.json", std::string(R"([{"name": "x", )") + beside + "}]").c_str(),
+                       1);
+        EXPECT_EQ(report.values(), rows) << beside;
+        EXPECT_EQ(report.describe(u"rowframe.import.doubts").find("goods ware") != std::string::npos, isAsked)
+            << beside;
+    }
     SavedReport kinds(tableOf(u"long no, decimal(2) total"));
     rfImportByName(kinds.window, folder.write("t.json", R"([{"no": 7, "total": 5}, {"name": "Ann"}])").c_str(), 1);
     EXPECT_NE(kinds.describe(u"rowframe.import.doubts").find("Row 2 has nothing for these columns"), std::string::npos);

@@ -266,6 +266,16 @@ private:
         for (const auto& [column, paths] : fields)
             if (paths.size() == 1 && isOnce(paths[0]))
                 offers.try_emplace(column, RFOffer{paths, 0, false});
+            else if (const auto offer = offers.find(column);
+                     offer != offers.end() && isOneOfSeveral(offer->second, paths))
+                offers.erase(offer); // it is asked about
+    }
+
+    // A field in a part of the row, such as its shop, while another part has one that is called the same.
+    bool isOneOfSeveral(const RFOffer& offer, std::span<const uint32_t> paths) const {
+        const auto isRival = [&](uint32_t path) { return std::ranges::count(offer.fields, path) == 0 && isOnce(path); };
+        return !offer.isCalled && offer.distance < RFOffer::kAround && m_paths[offer.fields[0]].above != m_found.row &&
+               std::ranges::any_of(paths, isRival);
     }
 
     std::u16string nameOf(uint32_t path, bool withGroup) const {
