@@ -196,7 +196,7 @@ class Person:
             self.driver.set_network_conditions(offline=True, latency=0, throughput=0)
         self.driver.execute_script("window.isOld = true")
         self.driver.find_element(By.NAME, "save").click()
-        WebDriverWait(self.driver, 20).until(lambda driver: not driver.execute_script("return window.RF_Page"))
+        WebDriverWait(self.driver, 20).until(lambda driver: driver.execute_script("return !window.RF_Page"))
         if is_host:
             self.host.start()
         else:

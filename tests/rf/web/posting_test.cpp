@@ -283,15 +283,22 @@ TEST(PostedHistory, IsJudgedByTheRowsAsTheyAreNow) {
         {"(DeleteRow ((1 0 '1')))", false, "1, 10, 2, 0, 2, 20, 0, 0", "2,20,0,0", "\"1\" cannot be deleted any more."},
     };
     for (const auto& each : cases) {
-        WebReport then(bills(kThen)), now(bills(each.now));
+        WebReport then(bills(kThen));
         ASSERT_EQ(then.post("", std::string("(htmlrf 0)(7 )(") + each.changes + ")"), 0);
         if (each.isHosts)
             rfTableSetItemTyped(*then.instance->columns, {0, 1, 4}, RFValueView::ofLong(7));
-        EXPECT_EQ(now.post("", then.context()) == 0, !*each.reason) << each.changes << each.now;
-        EXPECT_EQ(ShrToUtf8(rfGetFailure()), each.reason);
-        EXPECT_EQ(now.rows(), each.rows) << each.changes << each.now;
-        EXPECT_TRUE(now.instance->columns->filtered.rowCount() == 0 ||
-                    !now.instance->columns->filtered.row(0).isModified());
+        const std::string page = then.context(),
+                          unsealed = std::regex_replace(page, std::regex("\\(Seal '[^']*'\\)"), "");
+        for (const std::string& context : {page, unsealed}) {
+            if (each.isHosts && context == unsealed)
+                continue; // what the host has set needs the seal
+            WebReport now(bills(each.now));
+            EXPECT_EQ(now.post("", context) == 0, !*each.reason) << context << each.now;
+            EXPECT_EQ(ShrToUtf8(rfGetFailure()), each.reason);
+            EXPECT_EQ(now.rows(), each.rows) << context << each.now;
+            const RFDataBuffer& hidden = now.instance->columns->filtered;
+            EXPECT_TRUE(hidden.rowCount() == 0 || !hidden.row(0).isModified());
+        }
     }
 }
 
