@@ -227,6 +227,9 @@ works("a crosstab is filtered by the rows that it adds up, and sorted by their t
     lines=region,June/South,860/ expect kept.srf --filter "month = 'June' and amount > 100"''')
 refuses("a crosstab whose lines are sorted by its columns", "quarter makes the columns",
         "rowframe --select 'select region, quantity as quarter, amount from sales' --style crosstab --db sales.db --sort quarter")
+prints("a calculation behind all columns may have another name than in an older definition", "^5 10$", '''
+    echo "release 25; table(column=(type=long name=a dbname='a') column=(type=long name=b dbname='b') column=(type=number name=compute_0003 dbname='compute_0003')
+        retrieve='select *, b * 2 from (select 1 as a, 5 as b)')" | tr "'" '"' >older.srf && rowframe older.srf --db sales.db | sed 1d | cut -f2- | xargs''')
 works("a kept select of all columns follows its table, and fails when one is gone", """
     sqlite3 moved.db "create table t (id integer, name text, amount real); insert into t values (1, 'a', 5)"
     rowframe --db moved.db --select 'select * from t' -o kept.srf && sqlite3 moved.db "create table u (id integer, name text, discount real, amount real);

@@ -123,28 +123,35 @@ static bool asksForAllColumns(std::u16string_view select) {
 
 std::optional<RFColumnMatch> rfMatchChangedTable(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
                                                  const ShrDbConnection& connection, std::u16string_view select) {
-    std::vector<int> targets(result.size());
-    bool isMoved = false, isComplete = true;
-    size_t place = 0, found = 0;
+    std::vector<int> targets(result.size()), fetched, missing;
     for (int number = 1; number < table.count(); ++number) {
         const RFColumnDef& column = table.columns[size_t(number)];
         if (!column.isFetched())
             continue;
+        fetched.push_back(number);
         const auto own = std::ranges::find_if(result, [&](const ShrDbColumn& selected) {
             return areCalledAlike(column, selected) && targets[size_t(&selected - result.data())] == 0;
         });
-        isComplete &= own != result.end() && rfColumnTakes(column, *own, connection);
-        if (own != result.end()) {
-            isMoved |= size_t(own - result.begin()) != place;
+        if (own == result.end())
+            missing.push_back(number);
+        else
             targets[size_t(own - result.begin())] = number;
-            ++found;
-        }
-        ++place;
     }
-    const bool areNamed = found * 2 > place; // else the report has names of its own
-    if ((!isMoved && found == place) || !areNamed || !asksForAllColumns(select))
+    const bool areNamed = missing.size() * 2 < fetched.size(); // else the report has names of its own
+    // Calculations have other names in each database, and stay in their order.
+    for (size_t i = 0; i < result.size() && !missing.empty(); ++i)
+        if (targets[i] == 0 && result[i].table.empty()) {
+            targets[i] = missing.front();
+            missing.erase(missing.begin());
+        }
+    const bool isAsBefore =
+        fetched.size() <= result.size() && std::ranges::equal(fetched, std::span(targets).first(fetched.size()));
+    if (isAsBefore || !areNamed || !asksForAllColumns(select))
         return std::nullopt;
-    return RFColumnMatch{isComplete ? std::move(targets) : std::vector<int>(), place == result.size()};
+    for (size_t i = 0; i < result.size(); ++i)
+        if (targets[i] != 0 && !rfColumnTakes(table.columns[size_t(targets[i])], result[i], connection))
+            missing.push_back(targets[i]);
+    return RFColumnMatch{missing.empty() ? std::move(targets) : std::vector<int>(), fetched.size() == result.size()};
 }
 
 ShrDbWanted rfWantedFor(const RFColumnDef& column) {
