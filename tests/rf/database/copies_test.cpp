@@ -834,6 +834,30 @@ TEST_P(Copies, WhatAColleagueHasSentOfTheSameFileIsNoConflict) {
         }
 }
 
+// Both count the versions of the new row, each for itself, and open their files again.
+TEST_P(Copies, WhatAColleagueAddsToANewRowThatWasHandedOnIsSaved) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    m_client = openedFrom(*m_client);
+    edit('i');
+    Report colleague = open();
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    colleague->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"added"));
+    m_client = openedFrom(*m_client);
+    colleague = openedFrom(*colleague);
+    const int versions = colleague->columns->primary.row(3).changes - m_client->columns->primary.row(3).changes;
+    for (int more = 0; more < versions; ++more)
+        m_client->columns->rows().beginChange(m_client->columns->primary.row(3));
+    m_client = openedFrom(*m_client);
+    for (RFInstance* const laptop : {m_client.get(), colleague.get()}) {
+        EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*laptop)), 0);
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    }
+    const std::multiset<std::string> rows = stored();
+    EXPECT_EQ(std::ranges::count_if(rows, [](const std::string& row) { return row.ends_with("added "); }), 1);
+}
+
 // The server's copy has users of its own.
 TEST_P(Copies, WhatTheServerChangedSinceItSavedIsNotOverwritten) {
     if (GetParam().way == Way::fullStates)

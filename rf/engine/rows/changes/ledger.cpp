@@ -155,9 +155,11 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
     receipt.isNew = !receipt.isDeletion && origin->isNew && !(known && known->isNew);
     if (receipt.isNew && !row.isNew()) // it was found in the table, and the sender has not heard who has changed it
         receipt.messages[0] = 0;
-    receipt.versions[rfNameOfVersion(label.version)] = label.version;
-    if (const std::vector<RFRowLabel> names = origin->names(); !origin->isEdited && names.size() > 1)
-        receipt.versions[rfNameOfVersion(label.version, names[1].copy)] = label.version;
+    if (const std::vector<RFRowLabel> names = origin->names(); origin->isOfFile()) {
+        receipt.versions[rfNameOfVersion(label.version)] = label.version;
+        if (!origin->isEdited)
+            receipt.versions[rfNameOfVersion(label.version, names[1].copy)] = label.version;
+    }
     receipt.written.resize(m_store.columns().size());
     // The receipt has the sender's own values. What somebody has changed here since is news for the sender, except in
     // the columns by which the row is found.

@@ -92,6 +92,8 @@ struct RFRowOrigin {
     const std::vector<RFFormerCopy>& senders() const;
     // The row by all names that its senders gave it: the last one first.
     std::vector<RFRowLabel> names() const;
+    // The sender has it from a file, and goes on with the versions there. Whoever hands a row on counts anew.
+    bool isOfFile() const { return !isHandedOn && names().size() > 1; }
 };
 
 // Who may have saved a row, or a change, without anybody hearing of it here.

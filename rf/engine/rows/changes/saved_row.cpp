@@ -14,8 +14,8 @@ RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, u
     const uint64_t sameVersion = rfNameOfVersion(version, origin.isEdited ? origin.label.copy : 0);
     // Who opens an older file, and has not changed the row since, has what was sent then.
     const bool isOlder = !origin.isEdited && names.size() > 1 && isSaved(names[1]);
-    m_isAsSent =
-        !isDeleted() && (isSaved(origin.label) || isOlder || isSaved({sameVersion, origin.label.number, version}));
+    m_isAsSent = !isDeleted() && (isSaved(origin.label) || isOlder ||
+                                  (!origin.isHandedOn && isSaved({sameVersion, origin.label.number, version})));
     m_isNews = m_receipt && m_receipt->isNewsFor(copy, origin.senders());
 }
 
