@@ -1,7 +1,7 @@
 // One copy of a report is edited at random, and others save its changes. Sends and answers come late, twice, lost or
 // out of order, and the database refuses what it likes. The laptop is closed and opened again, the office retrieves, a
-// second laptop and a colleague write into the table. In the end it has what the user sees, and nothing is left to
-// save.
+// second laptop and a colleague write into the table, and one who has a copy of the state saves it. In the end it has
+// what the user sees, and nothing is left to save.
 #include "platform/process/shared_marks.h"
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/table/table.h"
@@ -134,6 +134,15 @@ protected:
         m_server->report->Update();
         laptop->report->SetChangeBlob(changesOf(*m_server));
     }
+    // A colleague gets a copy of what the user has, and sends what is unsaved in it.
+    void saveByAnotherCopy() {
+        Report colleague = openedFrom(*m_client);
+        std::swap(m_client, colleague);
+        const std::shared_ptr<RFInstance> server = send();
+        server->report->Update();
+        hear(changesOf(*server));
+        std::swap(m_client, colleague);
+    }
     void edit(char action);
     void play(unsigned seed);
     std::multiset<std::string> seen() const;
@@ -226,7 +235,7 @@ void Copies::play(unsigned seed) {
     std::vector<Blob> answers;
     bool isAwaiting = false;
     for (int steps = 5 + pick(26); steps > 0; --steps) {
-        const char action = "eeeeiddbqbuSSUUAArkkoRcLx"[pick(25)];
+        const char action = "eeeeiddbqbuSSUUAArkkoRcLxT"[pick(26)];
         m_log += std::string(" ") + action;
         if (action == 'b') {
             ASSERT_TRUE(rfGetFullState(*m_client)); // a backup
@@ -260,6 +269,9 @@ void Copies::play(unsigned seed) {
             addColleaguesRow();
         } else if (action == 'L' && m_server) {
             saveOfAnotherLaptop();
+        } else if (action == 'T' &&
+                   m_log.find(" d") == std::string::npos) { // deleted rows would come back for one alone
+            saveByAnotherCopy();
         } else {
             edit(action);
         }

@@ -158,7 +158,7 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
     if (const std::vector<RFRowLabel> names = origin->names(); origin->isOfFile()) {
         receipt.versions[rfNameOfVersion(label.version)] = label.version;
         if (!origin->isEdited)
-            receipt.versions[rfNameOfVersion(label.version, names[1].copy)] = label.version;
+            receipt.versions[names[1].copy] = label.version; // and all earlier ones of who wrote the file
     }
     receipt.written.resize(m_store.columns().size());
     // The receipt has the sender's own values. What somebody has changed here since is news for the sender, except in

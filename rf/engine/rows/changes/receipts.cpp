@@ -77,8 +77,8 @@ uint64_t rfCopyDigest(uint64_t name) {
     return digestOf(ShrIntegerText(int64_t(name)));
 }
 
-uint64_t rfNameOfVersion(int32_t version, uint64_t writer) {
-    return rfCopyDigest(writer + uint64_t(version));
+uint64_t rfNameOfVersion(int32_t version) {
+    return rfCopyDigest(uint64_t(version));
 }
 
 uint64_t RFReceipts::process() {

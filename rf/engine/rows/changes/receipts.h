@@ -25,8 +25,8 @@ std::string rfKeyDigest(const std::vector<RFValue>& key); // the same everywhere
 // it can ask for the rows of the copy.
 uint64_t rfCopyDigest(uint64_t name);
 // Whoever opens a file has the unsaved changes that are in it, and may send them. So a receipt names such a version for
-// all of them, by its number alone, and for who wrote the file.
-uint64_t rfNameOfVersion(int32_t version, uint64_t writer = 0);
+// all of them, by its number alone.
+uint64_t rfNameOfVersion(int32_t version);
 
 // A map that keeps only the newest entries.
 template <typename Key, typename Value, size_t kMost>

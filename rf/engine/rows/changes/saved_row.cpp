@@ -10,12 +10,11 @@ RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, u
     const auto isSaved = [&](const RFRowLabel& version) {
         return m_receipt ? m_receipt->has(version) : RFReceipts::ofProcess().isMarked(place, origin.name, version);
     };
-    const int32_t version = origin.label.version;
-    const uint64_t sameVersion = rfNameOfVersion(version, origin.isEdited ? origin.label.copy : 0);
     // Who opens an older file, and has not changed the row since, has what was sent then.
     const bool isOlder = !origin.isEdited && names.size() > 1 && isSaved(names[1]);
-    m_isAsSent = !isDeleted() && (isSaved(origin.label) || isOlder ||
-                                  (!origin.isHandedOn && isSaved({sameVersion, origin.label.number, version})));
+    const RFRowLabel forAll = {rfNameOfVersion(origin.label.version), origin.label.number, origin.label.version};
+    const bool isOfFile = !origin.isEdited && !origin.isHandedOn;
+    m_isAsSent = !isDeleted() && (isSaved(origin.label) || isOlder || (isOfFile && isSaved(forAll)));
     m_isNews = m_receipt && m_receipt->isNewsFor(copy, origin.senders());
 }
 
