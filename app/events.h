@@ -5,6 +5,7 @@
 #include <rowframe.h>
 
 #include <functional>
+#include <optional>
 #include <string>
 
 struct Events {
@@ -14,6 +15,8 @@ struct Events {
 
     bool hasNewWork = false;        // since keepWork was done
     std::function<bool()> keepWork; // once somebody has left a row: the program may be ended at any time
+
+    std::optional<int64_t> mostRows; // that a retrieve brings
 
     bool isShowing = false;      // somebody looks at the window, so errors belong in boxes
     bool areErrorsKnown = false; // the user has read them, and tries the same again

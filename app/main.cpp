@@ -39,6 +39,9 @@
 
 namespace {
 
+// Some columns have no type but that of their values.
+constexpr int kRowsForImport = 1000;
+
 // Whoever reads a definition wants to see all that it would run. Gives a remark, if there were some.
 std::string saveNamedDefinitions(const Report& report, const std::string& definition) {
     constexpr std::string_view kTitle = "The reports that the definition names\n";
@@ -300,6 +303,8 @@ void run(const Options& options) {
     const Login login = options.database.empty() ? Login() : readLogin(options.database);
     nameWork({options.report, login.databaseName()});
     agreeToServices(options);
+    if (options.importsAlone())
+        events().mostRows = kRowsForImport;
     Report report = openReport(options, login);
     if (!options.database.empty() || isReportFile(options.report))
         requireNoWorkInOutputs(options);

@@ -27,6 +27,8 @@ struct Options {
     bool wantsHelp = false, wantsVersion = false;
 
     bool printsRows() const { return questions.empty() && outputs.empty() && !shows && (!updates || imports.empty()); }
+    // New rows go into the table, and nobody looks at the others.
+    bool importsAlone() const { return updates && !imports.empty() && !shows && questions.empty() && outputs.empty(); }
     bool needsRows() const; // the definition alone will not do
 };
 

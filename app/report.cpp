@@ -193,9 +193,11 @@ bool Report::passRowsOn(TakeRows take) {
 
 // Whoever is asked for the arguments may type again what the database refuses, such as a day that may be two.
 static bool retrievesFor(RFWindow window, const std::vector<const char16_t*>& arguments, bool asks) {
+    const bool hasLimit = events().mostRows && arguments.empty(); // then the report has to tell of its rows
     while (true) {
         events().databaseError.clear();
-        if (rfRetrieveForUser(window, arguments.data(), int32_t(arguments.size())) >= 0)
+        if ((hasLimit ? rfSendMessage(window, RFM_RETRIEVE, 1, 0)
+                      : rfRetrieveForUser(window, arguments.data(), int32_t(arguments.size()))) >= 0)
             return true;
         const std::string& error = events().databaseError;
         if (!asks || error.empty() || rfAskUser(window, toUtf16(withWaitingErrors(error)).c_str(), nullptr) != 1)

@@ -667,6 +667,35 @@ TEST_P(Update, ManyNewRows) {
     EXPECT_EQ(database.query(u"select count(*), min(name), max(id) from emp where id > 99"), "1600|row 100|1699\n");
 }
 
+// Each of many rows has the number, the default and the spelling that the database gave to it, and to no other.
+TEST_P(Update, ManyNewRowsTakeWhatTheDatabaseMakes) {
+    for (const bool isBackwards : {false, true}) {
+        if (isBackwards && !isPostgres())
+            continue;
+        const std::u16string number =
+            isBackwards ? u"integer default 90000 - nextval('numbers')" : std::u16string(identityType());
+        database.run((isBackwards ? u"create sequence numbers; create table t (id " : u"create table t (id ") + number +
+                     u" primary key, name varchar(20) not null, state varchar(9) default 'new')");
+        compile(u"column=(type=long name=id dbname=\"id\" key=yes identity=yes) column=(type=char(20) name=name "
+                u"dbname=\"name\" update=yes) column=(type=char(9) name=state dbname=\"state\" update=yes) "
+                u"retrieve=\"select id, name, state from t\" update=\"t\"");
+        ASSERT_EQ(report().Retrieve(), 0);
+        constexpr int kRows = 1200;
+        for (int row = 0; row < kRows; ++row) {
+            report().InsertRow(0);
+            change(row, 2, u"row " + ShrIntegerText(row));
+        }
+        ASSERT_EQ(report().Update(), 0) << messages.back();
+        std::string shown;
+        for (int row = 0; row < kRows; ++row)
+            shown += ShrToUtf8(instance->columns->primary.item(row, 1).asText() + u"|" +
+                               instance->columns->primary.item(row, 2).asText() + u"|" +
+                               instance->columns->primary.item(row, 3).asText() + u"\n");
+        EXPECT_EQ(database.query(u"select id, name, state from t order by cast(substr(name, 5) as decimal)"), shown);
+        database.run(u"drop table t");
+    }
+}
+
 TEST_P(Update, ANewRowAloneAndThenSeveral) {
     open();
     const int first = report().InsertRow(1) - 1;

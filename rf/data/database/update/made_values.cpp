@@ -115,7 +115,9 @@ void RFMadeValues::tellUnsaved(const RFUpdatedRow& row) {
                                                     u"Write update=yes in the definition's table.");
 }
 
-void RFMadeValues::noteWritten(const RFUpdatedRow& row, ShrDbStatementKind kind, const std::vector<int>& written) {
+// The columns of a written row that may have another value in the database.
+std::vector<int> RFMadeValues::filledOf(const RFUpdatedRow& row, ShrDbStatementKind kind,
+                                        const std::vector<int>& written) {
     using Filling = RFStoredColumns::Filling;
     std::vector<int> columns;
     for (const int column : fillable()) {
@@ -126,6 +128,19 @@ void RFMadeValues::noteWritten(const RFUpdatedRow& row, ShrDbStatementKind kind,
             (isWritten && m_work.stored.respells(column)))
             columns.push_back(column);
     }
+    return columns;
+}
+
+bool RFMadeValues::asksWhatIsFilled(const RFUpdatedRow& row, RFRowStatement& insert) {
+    if (m_work.stored.writer.dialect().returning == ShrSqlDialect::Returning::none || m_work.stored.hasTriggers())
+        return false;
+    for (const int column : filledOf(row, ShrDbStatementKind::insert, insert.written))
+        insert.made.push_back(column); // no key is among them
+    return true;
+}
+
+void RFMadeValues::noteWritten(const RFUpdatedRow& row, ShrDbStatementKind kind, const std::vector<int>& written) {
+    std::vector<int> columns = filledOf(row, kind, written);
     if (!columns.empty())
         m_filled.push_back({row, std::move(columns)});
 }

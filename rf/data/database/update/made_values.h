@@ -13,6 +13,9 @@ public:
 
     // Reads columns again, by the present key. A trigger may have moved the row to another table by then.
     RFUpdateFailure fetch(const RFUpdatedRow& row, const std::vector<int>& columns, bool mayBeGone = false);
+    // Lets an INSERT tell all that the database fills in. False where triggers may change it afterwards, or the
+    // database cannot tell: then it has to be noted.
+    bool asksWhatIsFilled(const RFUpdatedRow& row, RFRowStatement& insert);
     // The triggers of one row may change another, so what was filled in is read when all are written.
     void noteWritten(const RFUpdatedRow& row, ShrDbStatementKind kind, const std::vector<int>& written);
     RFUpdateFailure fetchFilled();
@@ -22,6 +25,7 @@ public:
     void take(const RFUpdatedRow& row, int column, const RFValueView& value);
 
 private:
+    std::vector<int> filledOf(const RFUpdatedRow& row, ShrDbStatementKind kind, const std::vector<int>& written);
     RFUpdateFailure takeAll(const RFUpdatedRow& row, const std::vector<int>& columns,
                             const RFStatementRunner::Found& found);
     const std::vector<int>& fillable();

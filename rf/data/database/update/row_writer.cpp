@@ -22,7 +22,10 @@ RFRowWriter::RFRowWriter(RFUpdateWork& work)
     if (RFBlobStatements::areNeeded(work.report))
         m_blobs.emplace(work.report, work.transaction);
     work.waiting.writeAlone = [this](const RFWaitingRow& waiting) {
-        return change(waiting.row, waiting.kind, waiting.sql, waiting.values, true);
+        return writeNow(waiting.row, waiting.kind, waiting.statement, true);
+    };
+    work.waiting.takeMade = [this](const Row& row, int column, const RFValueView& value) {
+        m_made.take(row, column, value);
     };
 }
 
@@ -160,8 +163,10 @@ RFUpdateFailure RFRowWriter::write(const Row& row, Kind kind) {
                                                           : table.updateMethod;
     if (rfIsWrittenByProcedure(table, method)) {
         const RFUpdateFailure failure = rfWriteByProcedure(m_work, row, method, kind);
-        return failure || kind == Kind::remove ? failure : finish(row, kind, nullptr);
+        return failure || kind == Kind::remove ? failure : finish(row, kind, false);
     }
+    if (RFUpdateFailure failure = kind == Kind::insert ? std::nullopt : m_work.waiting.writeNewRows())
+        return failure;
     if (RFUpdateFailure failure = kind == Kind::insert ? std::nullopt : m_checks.checkKeyTimes(row))
         return failure;
     if (kind == Kind::insert)
@@ -177,7 +182,7 @@ RFUpdateFailure RFRowWriter::write(const Row& row, Kind kind) {
     if (!failure && !hasStatement && m_work.builder.identity.comparesValues() && !m_checks.isUntouched(row))
         failure = RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
     if (!failure)
-        failure = hasStatement ? writeByStatement(row, kind, statement) : finish(row, kind, nullptr);
+        failure = hasStatement ? writeByStatement(row, kind, statement) : finish(row, kind, false);
     if (failure && failure->sql.empty())
         failure->sql = statement.sql;
     return failure;
@@ -217,13 +222,17 @@ RFUpdateFailure RFRowWriter::writeByStatement(const Row& row, Kind kind, RFRowSt
     if (kind == Kind::insert)
         noteBroughtKeys(row);
     // Blobs need their row in the database.
+    const bool isTold = kind == Kind::insert && isOurs && m_made.asksWhatIsFilled(row, statement);
+    const std::vector<int> written = statement.written;
     const bool waits = isOurs && !m_blobs && m_work.waiting.takes(row, kind, statement);
     if (RFUpdateFailure failure =
-            waits ? m_work.waiting.add({row, kind, std::move(statement.sql), std::move(statement.values)},
-                                       statement.written)
-                  : writeAtOnce(row, kind, statement, isOurs))
+            waits ? m_work.waiting.add({row, kind, std::move(statement)}) : writeAtOnce(row, kind, statement, isOurs))
         return failure;
-    return kind == Kind::remove ? std::nullopt : finish(row, kind, &statement);
+    if (kind == Kind::remove)
+        return std::nullopt;
+    if (!isTold)
+        m_made.noteWritten(row, kind, written);
+    return finish(row, kind, true);
 }
 
 void RFRowWriter::noteBroughtKeys(const Row& row) {
@@ -238,6 +247,10 @@ void RFRowWriter::noteBroughtKeys(const Row& row) {
 RFUpdateFailure RFRowWriter::writeAtOnce(const Row& row, Kind kind, const RFRowStatement& statement, bool isOurs) {
     if (RFUpdateFailure failure = m_work.waiting.writeAll())
         return failure;
+    return writeNow(row, kind, statement, isOurs);
+}
+
+RFUpdateFailure RFRowWriter::writeNow(const Row& row, Kind kind, const RFRowStatement& statement, bool isOurs) {
     return kind == Kind::insert ? m_made.insert(row, statement, isOurs)
                                 : change(row, kind, statement.sql, statement.values, isOurs);
 }
@@ -277,13 +290,14 @@ RFUpdateFailure RFRowWriter::checkCount(std::optional<int64_t> count) const {
     return RFUpdateError::conflict(*count == 0 ? RFMessage::rowChangedBeforeUpdate : RFMessage::keyNotUnique);
 }
 
-RFUpdateFailure RFRowWriter::finish(const Row& row, Kind kind, const RFRowStatement* statement) {
+RFUpdateFailure RFRowWriter::finish(const Row& row, Kind kind, bool hasStatement) {
     if (m_blobs &&
         !m_blobs->UpdateBlobs(row.buffer, row.index, kind == Kind::insert, m_work.builder.identity.comparesValues()))
         return failureOf(*m_blobs);
-    if (!statement && !hasChangedBlobs(row))
+    if (!hasStatement && !hasChangedBlobs(row))
         return std::nullopt;
-    m_made.noteWritten(row, kind, statement ? statement->written : std::vector<int>());
+    if (!hasStatement)
+        m_made.noteWritten(row, kind, {});
     const int version = m_work.builder.identity.version;
     return version == 0 ? std::nullopt : m_made.fetch(row, {version});
 }

@@ -29,12 +29,12 @@ private:
     RFUpdateFailure countOn();
     void noteBroughtKeys(const Row& row);
     RFUpdateFailure writeAtOnce(const Row& row, Kind kind, const RFRowStatement& statement, bool isOurs);
+    RFUpdateFailure writeNow(const Row& row, Kind kind, const RFRowStatement& statement, bool isOurs);
     RFUpdateFailure change(const Row& row, Kind kind, const std::u16string& sql, std::span<const ShrDbBind> values,
                            bool isOurs);
     RFUpdateFailure changeByMeaning(const Row& row, Kind kind);
     RFUpdateFailure checkCount(std::optional<int64_t> count) const;
-    // What follows the row's own statement, if it had one
-    RFUpdateFailure finish(const Row& row, Kind kind, const RFRowStatement* statement);
+    RFUpdateFailure finish(const Row& row, Kind kind, bool hasStatement);
     bool hasChangedBlobs(const Row& row) const;
 
     RFUpdateWork& m_work;

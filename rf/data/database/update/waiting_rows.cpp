@@ -9,61 +9,63 @@
 namespace {
 
 constexpr size_t kFewestRows = 20; // for fewer rows, the checks and the savepoint take longer than they save
-constexpr size_t kMostRows = 500, kMostListed = 5000; // one list costs the server little more for many rows
+constexpr size_t kMostRows = 500, kMostInserted = 5000; // an INSERT costs the server little more for many rows
 constexpr size_t kMostCharacters = 1'000'000;
-constexpr size_t kMostValues = 1000; // of one INSERT
+constexpr size_t kMostValues = 10'000; // of one INSERT
 constexpr std::u16string_view kValues = u" VALUES ";
 
 } // namespace
 
-// Whether a row may wait and be written with others. Not if the database makes values of the row that must be read at
-// once, and not if the row has a new key, which another row may still have.
+// Whether a row may wait and be written with others. Not if the database makes values of the row and one INSERT cannot
+// tell those of many rows, and not if the row has a new key, which another row may still have.
 bool RFWaitingRows::takes(const RFUpdatedRow& row, ShrDbStatementKind kind, const RFRowStatement& statement) const {
     return m_work.transaction.rules.batchesRows && m_work.stored.writer.dialect().takesBatches &&
-           !statement.values.empty() && statement.made.empty() && m_work.builder.identity.version == 0 &&
+           !statement.values.empty() && m_work.builder.identity.version == 0 &&
+           (statement.made.empty() || m_work.stored.writer.dialect().returning != ShrSqlDialect::Returning::none) &&
            (kind == ShrDbStatementKind::insert || !m_work.builder.hasOtherKey(row));
 }
 
 // Rows with the same statement are written together, which changes the order of rows. That must not happen to new rows,
 // since the database may number them, nor where triggers could notice it.
 bool RFWaitingRows::mayStandBeside(const RFWaitingRow& last, const RFWaitingRow& row) const {
-    return row.sql == last.sql ||
+    return (row.statement.sql == last.statement.sql && row.statement.made == last.statement.made) ||
            (row.kind == last.kind && row.kind != ShrDbStatementKind::insert && !m_work.stored.hasTriggers());
 }
 
-RFUpdateFailure RFWaitingRows::add(RFWaitingRow row, const std::vector<int>& writtenColumns) {
+RFUpdateFailure RFWaitingRows::add(RFWaitingRow row) {
     if (!m_rows.empty() && !mayStandBeside(m_rows.back(), row))
         if (RFUpdateFailure failure = writeAll())
             return failure;
-    if (m_rows.empty())
-        m_columns = writtenColumns;
-    for (const ShrDbBind& bind : row.values)
+    for (const ShrDbBind& bind : row.statement.values)
         m_characters += rfIsText(bind.value.type) && !bind.value.isNull() ? bind.value.text.size() : 0;
-    const bool isListed = row.kind == ShrDbStatementKind::insert && !m_work.stored.writer.dialect().listsQuery.empty();
+    const size_t most = row.kind == ShrDbStatementKind::insert ? kMostInserted : kMostRows;
     m_rows.push_back(std::move(row));
-    return m_rows.size() < (isListed ? kMostListed : kMostRows) && m_characters < kMostCharacters ? std::nullopt
-                                                                                                  : writeAll();
+    return m_rows.size() < most && m_characters < kMostCharacters ? std::nullopt : writeAll();
 }
 
 RFUpdateFailure RFWaitingRows::writeAll() {
     const std::vector<RFWaitingRow> rows = std::exchange(m_rows, {});
     m_characters = 0;
     if (rows.size() >= kFewestRows && m_goesSmoothly && mayGoTogether(rows.front().kind)) {
+        m_made.clear();
         const bool goesOn = ShrDbTry(m_work.transaction, [&] { return m_goesSmoothly = writeTogether(rows); });
         RFPatience::requireReport();
-        if (goesOn && m_goesSmoothly)
+        if (goesOn && m_goesSmoothly) {
+            for (const Made& made : m_made)
+                takeMade(made.row, made.column, made.value.view());
             return std::nullopt;
+        }
         // After a cancel or a lost connection, no other statement would run.
         if (!goesOn || m_failure.kind == ShrFailureKind::cancelled) {
             RFUpdateError error = RFUpdateError::of(m_goesSmoothly ? m_work.transaction : m_failure);
-            error.sql = rows.front().sql;
+            error.sql = rows.front().statement.sql;
             error.isOfManyRows = true;
             return error;
         }
     }
     for (const RFWaitingRow& row : rows) {
         if (RFUpdateFailure failure = writeAlone(row)) {
-            failure->sql = failure->sql.empty() ? row.sql : failure->sql;
+            failure->sql = failure->sql.empty() ? row.statement.sql : failure->sql;
             return failure->at(row.row);
         }
     }
@@ -97,9 +99,10 @@ bool RFWaitingRows::writeTogether(const std::vector<RFWaitingRow>& rows) {
         sorted.push_back(&row);
     if (rows.front().kind == ShrDbStatementKind::insert) // these have the same statement already
         return insert(sorted);
-    std::ranges::stable_sort(sorted, {}, &RFWaitingRow::sql);
+    const auto sqlOf = [](const RFWaitingRow* row) -> const std::u16string& { return row->statement.sql; };
+    std::ranges::stable_sort(sorted, {}, sqlOf);
     for (auto begin = sorted.begin(), end = begin; begin != sorted.end(); begin = end) {
-        end = std::ranges::upper_bound(begin, sorted.end(), (*begin)->sql, {}, &RFWaitingRow::sql);
+        end = std::ranges::upper_bound(begin, sorted.end(), sqlOf(*begin), {}, sqlOf);
         if (!change({begin, end}))
             return false;
     }
@@ -110,49 +113,65 @@ bool RFWaitingRows::writeTogether(const std::vector<RFWaitingRow>& rows) {
 // still.
 bool RFWaitingRows::insert(Group rows) {
     if (const std::u16string sql = insertOfLists(*rows.front()); !sql.empty()) {
-        std::vector<std::u16string> lists(m_columns.size());
+        std::vector<std::u16string> lists(rows.front()->statement.written.size());
         for (const RFWaitingRow* const waiting : rows)
             for (size_t i = 0; i < lists.size(); ++i)
-                ShrDbAppendToList(lists[i], waiting->values[i]);
+                ShrDbAppendToList(lists[i], waiting->statement.values[i]);
         std::vector<ShrDbBind> values;
         for (std::u16string& list : lists)
             values.push_back({RFValueView::ofText(list += u'}')});
-        return insertTogether(sql, values, rows.size());
+        return insertTogether(sql, values, rows);
     }
-    const size_t most = std::max<size_t>(kMostValues / rows.front()->values.size(), 1);
+    const size_t most = std::max<size_t>(kMostValues / rows.front()->statement.values.size(), 1);
     while (!rows.empty()) {
         const Group group = rows.first(std::min(rows.size(), most));
         rows = rows.subspan(group.size());
-        std::u16string sql = group.front()->sql;
+        std::u16string sql = group.front()->statement.sql;
         const std::u16string row = u", " + sql.substr(sql.rfind(kValues) + kValues.size());
         std::vector<ShrDbBind> values;
         for (const RFWaitingRow* const waiting : group) {
             sql += waiting == group.front() ? u"" : row;
-            values.insert(values.end(), waiting->values.begin(), waiting->values.end());
+            const std::vector<ShrDbBind>& its = waiting->statement.values;
+            values.insert(values.end(), its.begin(), its.end());
         }
-        if (!insertTogether(sql, values, group.size()))
+        if (!insertTogether(std::move(sql), values, group))
             return false;
     }
     return true;
 }
 
-bool RFWaitingRows::insertTogether(const std::u16string& sql, std::span<const ShrDbBind> values, size_t rows) {
+// Databases tell what they made of the rows in the order in which they were given.
+bool RFWaitingRows::insertTogether(std::u16string sql, std::span<const ShrDbBind> values, Group rows) {
+    const std::vector<int>& made = rows.front()->statement.made;
+    if (!made.empty())
+        sql += u" RETURNING " + m_work.builder.fields(made);
     ShrDbStatement* const statement = m_work.runner.prepare(sql);
     if (!statement)
         return note(m_work.transaction);
-    return (statement->executeFully(values) && statement->affectedRows == int64_t(rows)) || note(*statement);
+    if (made.empty())
+        return (statement->executeFully(values) && statement->affectedRows == int64_t(rows.size())) || note(*statement);
+    statement->fetchAs(rfWantedFor(m_work.columns, made));
+    if (!statement->execute(values))
+        return note(*statement);
+    size_t told = 0;
+    for (; statement->fetch(); ++told)
+        for (size_t i = 0; i < made.size() && told < rows.size(); ++i)
+            m_made.push_back({rows[told]->row, made[i], RFValue(statement->row()[i])});
+    const bool areAll = statement->status == ShrDbOutcome::kNoRow && told == rows.size();
+    statement->closeCursor();
+    return areAll || note(*statement);
 }
 
 // The INSERT that takes one list of values for each column. Empty when the database cannot read such lists, or when a
 // value is not simply written as "?".
 std::u16string RFWaitingRows::insertOfLists(const RFWaitingRow& row) {
     if (m_work.stored.writer.dialect().listsQuery.empty() ||
-        std::ranges::any_of(row.values, [](const ShrDbBind& bind) { return bind.isHexadecimal; }))
+        std::ranges::any_of(row.statement.values, [](const ShrDbBind& bind) { return bind.isHexadecimal; }))
         return {};
     if (!m_listed)
         m_listed = ShrDbListedColumns(m_work.transaction, m_work.table.updateTable);
     std::u16string places, lists;
-    for (const int column : m_columns) {
+    for (const int column : row.statement.written) {
         const auto listed = std::ranges::find_if(*m_listed, [&](const ShrDbListedColumn& listed) {
             return m_work.stored.writer.isNameOf(m_work.columns.columns[size_t(column)].databaseName, listed.name);
         });
@@ -161,17 +180,19 @@ std::u16string RFWaitingRows::insertOfLists(const RFWaitingRow& row) {
         places.append(places.empty() ? u"?" : u", ?");
         lists.append(lists.empty() ? u"" : u", ").append(listed->reader);
     }
-    const size_t values = row.sql.rfind(kValues);
-    const bool hasPlainPlaces = row.sql.substr(values + kValues.size()) == u"( " + places + u" )";
-    return hasPlainPlaces ? row.sql.substr(0, values) + u" SELECT * FROM unnest(" + lists + u")" : std::u16string();
+    const std::u16string& sql = row.statement.sql;
+    const size_t values = sql.rfind(kValues);
+    const bool hasPlainPlaces = sql.substr(values + kValues.size()) == u"( " + places + u" )";
+    return hasPlainPlaces ? sql.substr(0, values) + u" SELECT * FROM unnest(" + lists + u")" : std::u16string();
 }
 
 bool RFWaitingRows::change(Group rows) {
-    ShrDbStatement* const statement = m_work.runner.prepare(rows.front()->sql);
+    ShrDbStatement* const statement = m_work.runner.prepare(rows.front()->statement.sql);
     if (!statement)
         return note(m_work.transaction);
     const bool isDone =
-        std::ranges::all_of(rows, [&](const RFWaitingRow* row) { return statement->addToBatch(row->values); }) &&
+        std::ranges::all_of(rows,
+                            [&](const RFWaitingRow* row) { return statement->addToBatch(row->statement.values); }) &&
         statement->executeBatch();
     return isDone || note(*statement);
 }
