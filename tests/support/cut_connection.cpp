@@ -1,11 +1,16 @@
 #include "tests/support/cut_connection.h"
 
+#include "runtime/text/text.h"
+
+#include <algorithm>
 #include <arpa/inet.h>
 #include <array>
+#include <chrono>
 #include <poll.h>
 #include <string_view>
 #include <sys/socket.h>
 #include <unistd.h>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -41,6 +46,14 @@ CutConnection::~CutConnection() {
     close(m_listener);
 }
 
+ShrDbLogin CutConnection::loginThrough(ShrDbLogin login) const {
+    std::u16string& settings = *login.parameters;
+    const size_t port = settings.rfind(u"Port=");
+    settings.replace(port, std::min(settings.find(u';', port), settings.size()) - port,
+                     u"Port=" + ShrIntegerText(m_port));
+    return login;
+}
+
 void CutConnection::serve() {
     constexpr int kPause = 20; // milliseconds between two looks at whether all is over
     while (!m_isOver) {
@@ -49,10 +62,21 @@ void CutConnection::serve() {
             waiting.push_back({handle, POLLIN, 0});
         if (isSilent)
             waiting.clear();
+        if (isGone) {
+            for (const auto& [handle, end] : m_ends)
+                close(handle);
+            m_ends.clear();
+            waiting.resize(std::min(waiting.size(), size_t(1)));
+        }
         if (poll(waiting.data(), waiting.size(), kPause) <= 0)
             continue;
         if (waiting[0].revents) {
-            const int client = accept(m_listener, nullptr, nullptr), server = openSocket(m_serverPort, connect);
+            const int client = accept(m_listener, nullptr, nullptr);
+            if (isGone) {
+                close(client);
+                continue;
+            }
+            const int server = openSocket(m_serverPort, connect);
             m_ends[client] = {server, true};
             m_ends[server] = {client, false};
             continue;
@@ -85,6 +109,14 @@ bool CutConnection::pass(int from) {
         return false;
     if (silentAt && tells(silentAt))
         return isSilent = true;
+    if (goneAt && tells(goneAt))
+        return isGone = true, false;
+    if (end.isClient && std::exchange(m_lastAsked, from) != from)
+        ++roundTrips;
+    if (!end.isClient) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+        m_lastAsked = -1;
+    }
     send(end.peer, bytes.data(), size_t(count), MSG_NOSIGNAL);
     if (!isCommit || when == When::never)
         return true;

@@ -1,6 +1,9 @@
-// Stands between a client and a database server. It cuts their connection in the middle of a commit, or lets nothing
-// through any more, as a server does that hangs: at once, or from a statement on.
+// Stands between a client and a database server. It cuts their connection in the middle of a commit, ends as a server
+// does that is stopped, or lets nothing through any more, like one that hangs: at once, or from a statement on. It can
+// also be a long line, and counts how often somebody waits for an answer.
 #pragma once
+
+#include "runtime/database/login.h"
 
 #include <atomic>
 #include <map>
@@ -18,6 +21,12 @@ public:
     std::atomic<When> when = When::never;
     std::atomic<bool> isSilent = false;
     std::atomic<const char*> silentAt = nullptr; // a part of that statement
+    std::atomic<bool> isGone = false;
+    std::atomic<const char*> goneAt = nullptr;
+    std::atomic<int> milliseconds = 0; // that a question and its answer take on the line
+    std::atomic<int> roundTrips = 0;
+
+    ShrDbLogin loginThrough(ShrDbLogin) const;
 
 private:
     void serve();
@@ -31,6 +40,7 @@ private:
         bool isClient;
     };
     std::map<int, End> m_ends;
+    int m_lastAsked = -1; // the client that has sent something since the last answer
     std::atomic<bool> m_isOver = false;
     std::thread m_thread;
 };

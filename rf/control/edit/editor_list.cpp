@@ -162,6 +162,8 @@ void RFInPlaceEditor::click(CVPoint point, bool hasArrived) {
     follow();
     if (!hasItem())
         return;
+    if (m_visit.isAccepted() && rfFormHabits(m_instance).arrivalSelectsText())
+        beginAnew();
     m_visit.comeByClick();
     const CVRect button = rfLayOutDropDown(m_instance, m_rect, false, m_plan.isButtonAtLeft).button;
     const bool isOnButton = m_plan.hasButton && point.x >= button.left && point.x < button.right;

@@ -185,8 +185,10 @@ bool RFInPlaceEditor::isAtWork() const {
 
 // After a text was accepted, undo works on the rows and no longer in the field.
 void RFInPlaceEditor::forgetAcceptedTyping() {
-    if (!m_instance.columns->typed)
-        m_mask ? m_mask->forgetUndo() : m_field.forgetUndo();
+    if (m_instance.columns->typed)
+        return;
+    m_mask ? m_mask->forgetUndo() : m_field.forgetUndo();
+    m_visit.noteAccepted();
 }
 
 // Items that are chosen from a list have no caret, so their colours show the focus.

@@ -3,6 +3,7 @@
 #include "rf/control/actions.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -17,7 +18,14 @@ bool isTyping(const CVKeyStroke& stroke) {
 
 void RFTextVisit::arrive() {
     m_stage = Stage::arrived;
-    m_hasLeftOut = m_isOpened = false;
+    m_hasLeftOut = m_isOpened = m_hasTyped = m_isAccepted = false;
+    m_clicks = Clicks::none;
+}
+
+void RFTextVisit::noteAccepted() {
+    if (!std::exchange(m_hasTyped, false))
+        return;
+    m_isAccepted = true;
     m_clicks = Clicks::none;
 }
 
@@ -31,6 +39,8 @@ void RFTextVisit::hear(const CVKeyStroke& stroke, const RFTextAtHand& text) {
     constexpr CVKey kCaretKeys[] = {CVKey::left, CVKey::right, CVKey::home, CVKey::end};
     const bool movesCaret = std::ranges::find(kCaretKeys, stroke.key) != std::end(kCaretKeys);
     m_isOpened |= movesCaret;
+    m_isAccepted = false;
+    m_hasTyped |= isTyping(stroke);
     if (isTyping(stroke))
         m_stage = isWhole(text) ? Stage::replaced : Stage::corrected;
     else if (m_stage == Stage::waiting || (movesCaret && !text.text.empty()))
@@ -48,7 +58,8 @@ bool RFTextVisit::hearPress(const CVMouseEvent& press, const RFTextAtHand& text,
     const auto now = std::chrono::steady_clock::now();
     const bool isSecond = press.action == CVMouseAction::doubleClicked;
     const bool isThird = !isSecond && now - std::exchange(m_doubleClickedAt, {}) < kNextOfSeveral;
-    const bool isFirst = m_clicks == Clicks::none && text.isAllSelected() && !text.isPending;
+    const bool isNew = std::exchange(m_isAccepted, false) || text.isAllSelected();
+    const bool isFirst = m_clicks == Clicks::none && isNew && !text.isPending;
     const bool isComing = isSecond ? isOneValue || m_clicks == Clicks::coming : isFirst || isThird;
     m_clicks = isComing ? Clicks::coming : Clicks::correcting;
     if (isComing && isSecond)

@@ -56,6 +56,9 @@ public:
     bool hearPress(const CVMouseEvent& press, const RFTextAtHand& text, bool isOneValue);
     void comeByClick() { m_clicks = Clicks::coming; }
     void forgetClicks() { m_clicks = Clicks::none; } // the user was at another item meanwhile
+    // What was typed is the item's value now: the next click comes to that, as to any other.
+    void noteAccepted();
+    bool isAccepted() const { return m_isAccepted; }
 
     RFKeyMeaning meaningOf(const CVKeyStroke& stroke, const RFTextAtHand& text) const;
     bool isAtWork() const { return m_stage != Stage::arrived; }
@@ -79,6 +82,7 @@ private:
 
     Stage m_stage = Stage::arrived;
     bool m_hasLeftOut = false;
+    bool m_hasTyped = false, m_isAccepted = false;
     bool m_isOpened = false; // also by a double click, which selects the whole text, or an arrow in an empty one
     Clicks m_clicks = Clicks::none;
     std::chrono::steady_clock::time_point m_doubleClickedAt; // a double click that selected the whole text

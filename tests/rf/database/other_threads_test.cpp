@@ -39,12 +39,6 @@ protected:
         EXPECT_EQ(rfTransactionConnect(transaction), 0) << ShrToUtf8(rfGetFailure());
         return transaction;
     }
-    static ShrDbLogin through(const CutConnection& line, ShrDbLogin login) {
-        std::u16string& settings = *login.parameters;
-        const size_t port = settings.rfind(u"Port=");
-        settings.replace(port, settings.find(u';', port) - port, u"Port=" + ShrIntegerText(line.port()));
-        return login;
-    }
     // What the work answers when another thread ends it, as soon as there is something to end after the pause.
     int ended(std::chrono::milliseconds pause, const std::function<int(RFWindow)>& work) {
         const RFWindow window = rfHandleOf(*instance);
@@ -100,7 +94,7 @@ TEST_P(OtherThreads, NeedNoAnswerFromTheServer) {
         GTEST_SKIP() << "it has no server";
     CutConnection line(isPostgres() ? PostgresServer::instance().port() : MariaDbServer::instance().port());
     compile(kOneText, u"Timeout=2");
-    report().table->connection.login = through(line, report().table->connection.login);
+    report().table->connection.login = line.loginThrough(report().table->connection.login);
     report().SetSQLSelect(slowSelect());
     std::thread hangs([&] {
         std::this_thread::sleep_for(500ms);
@@ -124,14 +118,14 @@ TEST_P(OtherThreads, LeaveAServerThatHangs) {
         GTEST_SKIP() << "it has no server";
     CutConnection line(isPostgres() ? PostgresServer::instance().port() : MariaDbServer::instance().port());
     database.run(u"create table t (a integer)");
-    RFTransaction* const idle = share(through(line, database.login()));
-    RFTransaction* const working = share(through(line, database.login()));
+    RFTransaction* const idle = share(line.loginThrough(database.login()));
+    RFTransaction* const working = share(line.loginThrough(database.login()));
     EXPECT_EQ(rfTransactionExecute(working, u"insert into t values (1)"), 0) << ShrToUtf8(rfGetFailure());
     compile(
         u"column=(type=long name=n dbname=\"n\") retrieve=\"with recursive n(i) as (select 1 union all select i + 1 "
         u"from n where i < 500) select i from n\" retrieve.asneeded=yes",
         u"Fetch=10");
-    report().table->connection.login = through(line, report().table->connection.login);
+    report().table->connection.login = line.loginThrough(report().table->connection.login);
     report().detail->height = report().settings.viewHeight = 100;
     ASSERT_EQ(report().Retrieve(), 2);
 
@@ -438,7 +432,7 @@ TEST_P(OtherThreads, HearOfACancelWhateverTheServerDoes) {
         GTEST_SKIP() << "it has no server";
     CutConnection line(isPostgres() ? PostgresServer::instance().port() : MariaDbServer::instance().port());
     database.run(u"create table t (id integer primary key, a integer)");
-    RFTransaction* const transaction = share(through(line, database.login()));
+    RFTransaction* const transaction = share(line.loginThrough(database.login()));
     {
         const Sharing report(transaction,
                              u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=long "
@@ -476,7 +470,7 @@ TEST_P(OtherThreads, EndAnUpdateAtItsLastStep) {
         GTEST_SKIP() << "the last step needs no server";
     CutConnection line(PostgresServer::instance().port());
     database.run(u"create table t (id integer primary key)");
-    RFTransaction* const transaction = share(through(line, database.login()));
+    RFTransaction* const transaction = share(line.loginThrough(database.login()));
     {
         const Sharing report(transaction, u"column=(type=long name=id dbname=\"id\" key=yes update=yes) "
                                           u"retrieve=\"select id from t\" update=\"t\"");
@@ -508,11 +502,11 @@ TEST_P(OtherThreads, WaitTenSecondsForACommit) {
     CutConnection line(isPostgres() ? PostgresServer::instance().port() : MariaDbServer::instance().port());
     database.run(u"create table t (id integer primary key)");
     compile(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) retrieve=\"select id from t\" update=\"t\"");
-    report().table->connection.login = through(line, report().table->connection.login);
+    report().table->connection.login = line.loginThrough(report().table->connection.login);
     ASSERT_EQ(report().Retrieve(), 0);
     ASSERT_EQ(report().InsertRow(0), 1);
     change(0, 1, u"5");
-    RFTransaction* const transaction = share(through(line, database.login()));
+    RFTransaction* const transaction = share(line.loginThrough(database.login()));
     ASSERT_EQ(rfTransactionExecute(transaction, u"insert into t values (6)"), 0) << ShrToUtf8(rfGetFailure());
 
     line.silentAt = "COMMIT";

@@ -1,6 +1,8 @@
 // One row that the database does not take, among others that it would.
 #include "rf/engine/objects/columns/record_name.h"
 #include "tests/rf/editing/form.h"
+#include "tests/support/cut_connection.h"
+#include "tests/support/mariadb_server.h"
 #include "tests/support/postgres_server.h"
 #include "tests/support/test_database.h"
 
@@ -192,6 +194,27 @@ TEST_P(RefusedRows, WaitForTheServerToComeBack) {
     EXPECT_EQ(form->messages.size(), 1u) << form->messages.back();
     EXPECT_EQ(form->instance->report->Retrieve(), 3);
     EXPECT_EQ(form->item(2, 3), "mine");
+}
+
+// The program lives on, and so does all that was typed.
+TEST_P(RefusedRows, AreNoneWhenTheServerStops) {
+    if (isSqlite())
+        GTEST_SKIP() << "it has no server";
+    CutConnection line(isPostgres() ? PostgresServer::instance().port() : MariaDbServer::instance().port());
+    open(RF_EX_FORM_HABITS);
+    form->instance->report->table->connection.login = line.loginThrough(database.login());
+    ASSERT_EQ(form->instance->report->Retrieve(), 3);
+    for (int row = 1; row <= 3; ++row)
+        fill(row, 3, u"mine");
+    line.goneAt = "UPDATE";
+    EXPECT_LT(rfUpdate(form->window), 0);
+    ASSERT_EQ(form->messages.size(), 1u);
+    EXPECT_THAT(form->messages[0], testing::EndsWith("Nothing was saved."));
+    EXPECT_EQ(form->send(RFM_MODIFIEDCOUNT), 3);
+    line.goneAt = nullptr;
+    line.isGone = false;
+    EXPECT_EQ(rfUpdate(form->window), 0);
+    EXPECT_EQ(stored(), "1|one|mine\n2|two|mine\n3|three|mine\n");
 }
 
 TEST(RecordNames, AreNoTicks) {

@@ -966,6 +966,33 @@ TEST(Typing, AClickThatBringsTheWindowBackDoesNotGoIntoTheText) {
     EXPECT_EQ(form.rows(), "x y");
 }
 
+// People who correct a value that is accepted already mean all of it, as when they came.
+TEST(Typing, AClickOnAValueThatWasAcceptedComesToAllOfIt) {
+    const std::pair<const char*, std::function<void(Form&)>> ways[] = {
+        {"saved", [](Form& form) { form.send(RFM_ACCEPTTEXT); }},
+        {"left for a button", [](Form& form) { form.press("Tab, Tab"); }},
+        {"the window was left",
+         [](Form& form) {
+             form.send(RFM_ACCEPTTEXT);
+             QApplication::focusWidget()->clearFocus();
+         }},
+    };
+    for (const auto& [name, accept] : ways) {
+        SCOPED_TRACE(name);
+        Form form(formOf({{"n", "long"}}, "data(1,)" + button("go", 0, "header", 100)), 0, RF_EX_FORM_HABITS);
+        form.click(cell(1, 1));
+        form.type(u"5");
+        accept(form);
+        form.click(cell(1, 1));
+        form.type(u"6");
+        form.click(cell(1, 1)); // while it is typed, a click corrects
+        form.press("End");
+        form.type(u"7");
+        form.send(RFM_ACCEPTTEXT);
+        EXPECT_EQ(form.item(1, 1), "67");
+    }
+}
+
 TEST(Typing, PastingNothingChangesNothing) {
     for (const int rowHeight : {20, 60}) {
         Form form(formOf({{"a"}}, R"(data("kept",))", "", rowHeight));

@@ -56,6 +56,8 @@ bool RFUpdateDbi::Prepare() {
 }
 
 bool RFUpdateDbi::begin() {
+    if (!m_context->connection) // the server has ended since the last attempt
+        return false;
     m_attempt.emplace(*this);
     // In a host's transaction, a savepoint is set, so that a failure undoes only this update.
     return m_context.isOwn() ? ShrDbBegin(*m_context) : ShrDbSetSavepoint(*m_context);
@@ -330,7 +332,7 @@ static std::u16string reasonFor(const RFUpdateError& error) {
 std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) const {
     const RFDataBuffer* const rows = m_report.instance.columns->buffer(error.buffer);
     if (!rows || !rows->isRowNumber(error.row) || m_report.instance.isNestedChild || !m_context->connection ||
-        error.code == ShrDbOutcome::kGivenUp)
+        error.code == ShrDbOutcome::kGivenUp || error.kind == ShrFailureKind::disconnected)
         return std::nullopt;
     const RFRow& row = rows->row(error.row - 1);
     const std::u16string reason = reasonFor(error);
