@@ -42,6 +42,17 @@ namespace {
 // Some columns have no type but that of their values.
 constexpr int kRowsForImport = 1000;
 
+// Whoever takes a later failure for one of the save would save the rows again.
+bool areRowsSaved = false;
+
+void saveRows(Report& report, const std::string& hint = {}) {
+    const bool hasChanges = report.changeCount() > 0;
+    report.update(hint);
+    areRowsSaved |= hasChanges;
+    if (hasChanges && isEndedBySignal())
+        throw std::runtime_error("ended by a signal");
+}
+
 // Whoever reads a definition wants to see all that it would run. Gives a remark, if there were some.
 std::string saveNamedDefinitions(const Report& report, const std::string& definition) {
     constexpr std::string_view kTitle = "The reports that the definition names\n";
@@ -351,7 +362,7 @@ void run(const Options& options) {
             throw std::runtime_error(
                 "nothing is saved, for some values may mean something else: the warnings say which, "
                 "and what decides. With --show you see the rows before they are saved");
-        report.update(" docs/importing.md shows how to add the others."); // the output shows what the database has
+        saveRows(report, " docs/importing.md shows how to add the others."); // the output shows what the database has
     }
     if (!doubts.empty())
         warning += std::string(warning.empty() ? "" : "\n\n") +
@@ -372,7 +383,7 @@ void run(const Options& options) {
         std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report.window()) : rowsWithTabs(report.window()));
     }
     if (options.updates && !options.shows && options.imports.empty() && !mayBringWork)
-        report.update();
+        saveRows(report);
 }
 
 } // namespace
@@ -395,11 +406,17 @@ int main(int count, char** words) {
         endBySignal();
         return 0;
     } catch (const std::exception& error) {
-        endBySignal();
+        constexpr int kSavedAllTheSame = 2;
+        const bool isUncertain = rfGetFailureKind() == RF_FAILURE_UNCERTAIN;
+        if (!areRowsSaved && !isUncertain)
+            endBySignal();
         const std::string failure = sayFailure(error.what());
+        if (areRowsSaved)
+            Progress::say("rowframe: the rows are saved all the same: do not save them again");
+        endBySignal();
         adviseOnServices();
         if (std::find(words, words + count, std::string_view("--show")) != words + count)
             tellWithoutTerminal(failure);
-        return 1;
+        return areRowsSaved ? kSavedAllTheSame : 1;
     }
 }

@@ -1,5 +1,7 @@
 #include "app/signals.h"
 
+#include "app/progress.h"
+
 #include <atomic>
 #include <chrono>
 #include <csignal>
@@ -36,13 +38,19 @@ void endWork() {
     char byte = 0;
     while (read(arrival[0], &byte, 1) != 1) {
     }
-    // The work may be between two statements just now. Once nothing is left, somebody only looks at a window; and a
-    // server that stays silent keeps nobody here.
-    constexpr int kPause = 100, kMostPauses = 100, kMostIdle = 5;
+    // The work may be between two statements just now, or in a commit, whose answer is waited for. Once nothing is
+    // left, somebody only looks at a window; and a server that stays silent keeps nobody here.
+    constexpr int kPause = 100, kMostPauses = 150, kMostIdle = 5;
+    bool commits = false;
     for (int pauses = 0, idle = 0; pauses < kMostPauses && idle < kMostIdle; pauses++) {
-        idle = rfDBCancel(working) == 1 ? 0 : idle + 1;
+        const bool isEnded = rfDBCancel(working) == 1;
+        commits = !isEnded && rfGetFailureKind() == RF_FAILURE_UNCERTAIN;
+        idle = isEnded || commits ? 0 : idle + 1;
         poll(nullptr, 0, kPause);
     }
+    if (commits)
+        Progress::say("rowframe: the database does not answer. Nobody knows whether the changes are saved: look there "
+                      "before you save them again");
     raiseAgain(signalThatCame);
 }
 

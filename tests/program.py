@@ -293,6 +293,9 @@ prints("imported rows are inserted", "^region North South$",
 prints("a file brings its keys", "^id name 77 Ann 88 Bob 89 Eve$",
        "rowframe --select 'select * from p' --db new.db --import keys.csv --import keys.json --update && "
        "rowframe --select 'select * from p' --db new.db | xargs")
+works("who cannot write the file says that the rows are saved", """ln -s /dev/full full.csv
+    rowframe --select 'select * from p' --db new.db --import keys.csv --update -o full.csv 2>said
+    [ $? = 2 ] && grep 'saved all the same' said && [ "$(sqlite3 new.db 'select count(*) from p')" = 2 ]""")
 refuses("what the database refuses is named as in the file", "keys.csv: line 2: ",
         "for time in 1 2; do rowframe --select 'select * from p' --db new.db --import keys.csv --update || exit 1; done")
 # Work in a report file
@@ -517,6 +520,10 @@ works("a script without a font leaves boxes and costs no other text", """
     rowframe --db sales.db --select "select '12 गली' as way" -o ways.pdf && pdftotext ways.pdf - | grep 12""")
 works("half a set of pictures",
       "mkdir -p half/x-2.png; ! rowframe sales.srf --db sales.db -o half/x.png && [ ! -e half/x-1.png ]")
+works("older pages stay when new ones fail", """rowframe sales.srf --db sales.db -o page.png && cp page-1.png first.png &&
+    cp hills.png page-2.png && ! rowframe sales.srf --db sales.db -o page.png && cmp first.png page-1.png && [ -s page-3.png ]""")
+works("a shorter report leaves no older page", """rowframe sales.srf --db sales.db -o page.png && count=$(ls page-*.png | wc -l) &&
+    cp page-1.png page-$((count + 1)).png && rowframe sales.srf --db sales.db -o page.png && [ $(ls page-*.png | wc -l) = $count ]""")
 refuses("a photograph with a page's name stays", "holiday-2.png is no page",
         "cp hills.png holiday-2.png && rowframe sales.srf --db sales.db -o holiday.png")
 refuses("no folder", "could not write", "rowframe sales.srf --db sales.db -o /nowhere/x.pdf")

@@ -123,10 +123,16 @@ int32_t rfRetrieveForUser(RFWindow window, const char16_t* const* arguments, int
 
 // If another thread works with the report, the work is cancelled there, and the report is not touched here.
 int16_t rfDBCancel(RFWindow window) {
-    const auto answer = [](bool hasEnded) -> int {
-        return hasEnded ? 1 : (ShrNoteReason(u"Nothing runs that could be ended."), RF_NO_CURRENT);
-    };
     const RFInstance* const instance = rfPeekAtHandle(window);
+    const auto answer = [&](bool hasEnded) -> int {
+        if (hasEnded)
+            return 1;
+        if (instance && RFDataWork::isCommitting(instance))
+            ShrNoteReason(u"The changes are being committed: it is too late.", ShrFailureKind::uncertain);
+        else
+            ShrNoteReason(u"Nothing runs that could be ended.");
+        return RF_NO_CURRENT;
+    };
     if (const std::optional<bool> hasEnded = instance ? RFDataWork::endElsewhere(instance) : std::nullopt)
         return rfCaught<int16_t>([&] { return answer(*hasEnded); });
     return rfWithWindow<int16_t>(window, RF_UNKNOWN,

@@ -30,6 +30,12 @@ struct RFDataWork::Seen {
         return theAll;
     }
 
+    static std::shared_ptr<Seen> find(const RFInstance* instance) {
+        const std::lock_guard lock(all().mutex);
+        const auto found = all().works.find(instance);
+        return found == all().works.end() ? nullptr : found->second;
+    }
+
     // Removes the report from `works` when it ends.
     struct Entry {
         explicit Entry(const RFInstance& instance) : instance(&instance) {}
@@ -133,15 +139,16 @@ std::optional<bool> RFDataWork::Seen::end() {
 }
 
 std::optional<bool> RFDataWork::endElsewhere(const RFInstance* instance) {
-    std::shared_ptr<Seen> seen;
-    {
-        const std::lock_guard lock(Seen::all().mutex);
-        const auto found = Seen::all().works.find(instance);
-        if (found == Seen::all().works.end())
-            return false;
-        seen = found->second;
-    }
-    return seen->end();
+    const std::shared_ptr<Seen> seen = Seen::find(instance);
+    return seen ? seen->end() : false;
+}
+
+bool RFDataWork::isCommitting(const RFInstance* instance) {
+    const std::shared_ptr<Seen> seen = Seen::find(instance);
+    if (!seen)
+        return false;
+    const std::lock_guard lock(seen->mutex);
+    return seen->settled != nullptr;
 }
 
 void RFDataWork::shareTurns(RFInstance& instance, std::shared_ptr<ShrDbTurns> turns) {

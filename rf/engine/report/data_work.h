@@ -41,6 +41,8 @@ public:
     // already.
     static std::optional<bool> endElsewhere(const RFInstance* instance);
 
+    static bool isCommitting(const RFInstance* instance); // or does something else that cannot be taken back
+
     // The report works with its host's transaction from now on, or with none. Ending what runs in that transaction ends
     // the report's work, too.
     static void shareTurns(RFInstance& instance, std::shared_ptr<ShrDbTurns> turns);

@@ -15,6 +15,8 @@
 #include <algorithm>
 #include <filesystem>
 #include <memory>
+#include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -27,13 +29,6 @@ class PictureTarget final : public CVSheetTarget {
 public:
     PictureTarget(std::u16string_view file, CVSize page, int dpi)
         : m_file(file), m_metrics{CVDeviceKind::picture, dpi, dpi, page} {}
-
-    ~PictureTarget() override {
-        std::error_code ignored;
-        if (!m_isFinished)
-            for (const std::u16string& file : m_written)
-                std::filesystem::remove(ShrToUtf8(file), ignored);
-    }
 
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override {
@@ -53,30 +48,38 @@ public:
             m_firstPage = picture;
             return true;
         }
-        return (m_pageCount > 2 || writeNumbered(m_firstPage, 1)) && writeNumbered(picture, m_pageCount);
+        return (m_pageCount > 2 || keep(m_firstPage, 1)) && keep(picture, m_pageCount);
     }
+    // The older pages stay until all new ones are there.
     bool finish() override {
-        m_isFinished = m_pageCount != 1 || write(m_firstPage, m_file);
-        return m_isFinished;
+        if (m_pageCount == 1)
+            return m_firstPage.save(m_file) || refuse();
+        for (int number = 1; number <= m_pageCount; ++number) {
+            const std::optional<std::string> page = cvReadFile(m_pages[size_t(number - 1)].name());
+            if (!page || !cvReplaceFile(nameOf(number), std::as_bytes(std::span(*page))))
+                return refuse();
+        }
+        std::error_code ignored;
+        for (int number = m_pageCount + 1; CVPicture::wasSavedHere(nameOf(number)); ++number)
+            if (!std::filesystem::remove(ShrToUtf8(nameOf(number)), ignored))
+                break;
+        return true;
     }
     int pageCount() const { return m_pageCount; }
 
 private:
     // Nobody has named these files: holiday-2.png may be a photograph.
-    bool writeNumbered(const CVPicture& page, int number) {
+    bool keep(const CVPicture& page, int number) {
         const std::u16string file = nameOf(number);
         if (!cvFileExists(file) || CVPicture::wasSavedHere(file))
-            return write(page, file);
+            return page.save(m_pages.emplace_back(file.substr(std::min(file.rfind(u'.'), file.size()))).name()) ||
+                   refuse();
         ShrLog(ShrLogSeverity::error, file + u" is no page of a report, and stays. Give the pages another name.");
         return false;
     }
-    bool write(const CVPicture& page, const std::u16string& file) {
-        const bool isWritten = page.save(file);
-        if (isWritten)
-            m_written.push_back(file);
-        else // takes the place of reasons that were noted while the page was painted
-            ShrNoteReason(u"No picture can be written: the file needs an ending such as .png.");
-        return isWritten;
+    static bool refuse() { // takes the place of reasons that were noted while the page was painted
+        ShrNoteReason(u"No picture can be written: the file needs an ending such as .png.");
+        return false;
     }
     std::u16string nameOf(int page) const {
         const size_t folder = m_file.find_last_of(u'/');
@@ -91,8 +94,7 @@ private:
     std::unique_ptr<CVPictureDevice> m_page;
     CVPicture m_firstPage;
     int m_pageCount = 0;
-    std::vector<std::u16string> m_written;
-    bool m_isFinished = false;
+    std::vector<CVTempFile> m_pages;
 };
 
 } // namespace
