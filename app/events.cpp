@@ -9,6 +9,7 @@
 #include <rowframe/services.h>
 
 #include <bit>
+#include <utility>
 
 namespace {
 
@@ -20,10 +21,13 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
     const int64_t* arguments = rfGetNotifyArgs(window, instance);
     Events& now = events();
     switch (event >> 16) {
+    case RF_BUTTON_CLICKED:
+        if (std::exchange(now.haveRowsCome, false))
+            tellWhetherFiltered(window);
+        [[fallthrough]];
     case RF_TEXT_EDITED:
     case RF_ITEM_CHANGING:
     case RF_CLICKED:
-    case RF_BUTTON_CLICKED:
         now.wasEdited = true;
         now.hasNewWork |= (event >> 16) == RF_ITEM_CHANGING;
         break;
@@ -64,6 +68,9 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         now.addedRows += arguments[0];
         now.changedRows += arguments[1];
         now.deletedRows += arguments[2];
+        break;
+    case RF_RETRIEVE_END:
+        now.haveRowsCome = true;
         break;
     case RF_RETRIEVE_ROW:
         Progress::tell(std::to_string(arguments[0]) + " rows");

@@ -151,19 +151,18 @@ bool takeKey(RFWindow window, int64_t key, int64_t held) {
     return key == kEscape && windowInput().leavesPreview && leavePreview(window);
 }
 
-// While rows are left out, the button says so that brings them back.
-static void tellWhetherFiltered(RFWindow window) {
-    if (answerTo(window, "rowframe_filter.type") != "button" || !acceptTypedText(window))
+void tellWhetherFiltered(RFWindow window) {
+    if (answerTo(window, "rowframe_filter.type") != "button")
         return;
-    const bool isFiltered = answerTo(window, "rowframe.data").find_first_not_of("\t\r\n") != std::string::npos;
     const std::string text = answerTo(window, "rowframe_filter.text");
-    modify(window, "rowframe_filter.text='" + text.substr(0, text.find(':')) + (isFiltered ? ": On'" : "'"));
+    modify(window,
+           "rowframe_filter.text='" + text.substr(0, text.find(':')) + (windowInput().hasCriteria ? ": On'" : "'"));
 }
 
 bool takeButton(RFWindow window, const RFObjectInfo& button) {
     const std::string name = toUtf8(button.name), action = answerTo(window, name + ".action");
-    if (answerTo(window, "rowframe.querymode") == "yes")
-        tellWhetherFiltered(window);
+    if (answerTo(window, "rowframe.querymode") == "yes" && acceptTypedText(window))
+        windowInput().hasCriteria = answerTo(window, "rowframe.data").find_first_not_of("\t\r\n") != std::string::npos;
     if (name == "rowframe_find") // a button below the rows
         return rfFindText(window, nullptr), true;
     if (action == kSave && saveFileOfWindow(window))

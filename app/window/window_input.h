@@ -23,6 +23,7 @@ struct WindowInput {
     bool hasDatabase = false;               // where rows could be read again and saved
     std::string zoom;                       // of the report itself: the user's is for the window alone
     bool leavesPreview = false;             // by Esc: the buttons that led there are hidden
+    bool hasCriteria = false;               // in the search form, for the next rows that come
 };
 WindowInput& windowInput();
 
@@ -47,6 +48,9 @@ private:
 // True when nothing of the key, or of the button, is left to the report.
 bool takeKey(RFWindow window, int64_t key, int64_t held);
 bool takeButton(RFWindow window, const RFObjectInfo& button);
+
+// While rows are left out, the button says so that brings them back. To be called when they have come.
+void tellWhetherFiltered(RFWindow window);
 
 // False where a database takes the changes, or nothing does.
 bool saveFileOfWindow(RFWindow window);

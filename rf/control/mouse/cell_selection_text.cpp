@@ -54,6 +54,13 @@ std::u16string GetCellSelectionText(const RFRowframe& report) {
     return text;
 }
 
+// None for boxes to tick: their values are what others can count.
+std::optional<std::u16string> wordOf(RFInstance& instance, const RFColumnGob& column, int row) {
+    if (column.editAs<RFCheckBoxSettings>())
+        return std::nullopt;
+    return rfWordForValue(instance, column.column, instance.columns->primary.item(row, column.column));
+}
+
 std::u16string valueOf(RFInstance& instance, const RFGob& object, int row) {
     if (object.kind == RFObjectKind::compute)
         return rfInstanceEvalExprAsText(instance, row, static_cast<const RFComputeGob&>(object).expression);
@@ -64,10 +71,7 @@ std::u16string valueOf(RFInstance& instance, const RFGob& object, int row) {
     // No dots either, because pasting them would change a password.
     if (isPasted && column.edit.has(RFEditOption::password))
         return {};
-    const std::optional<std::u16string> word =
-        isPasted && !column.editAs<RFCheckBoxSettings>()
-            ? rfWordForValue(instance, column.column, instance.columns->primary.item(row, column.column))
-            : std::nullopt;
+    const std::optional<std::u16string> word = isPasted ? wordOf(instance, column, row) : std::nullopt;
     return word ? *word : rfInstanceGetEditText(instance, row, column);
 }
 
@@ -124,7 +128,7 @@ ShownCell cellOf(RFInstance& instance, const RFGob& field, int row) {
         return {std::move(text)};
     const auto& column = static_cast<const RFColumnGob&>(field);
     const RFValueView value = instance.columns->primary.item(row, column.column);
-    const bool isWord = rfWordForValue(instance, column.column, value).has_value();
+    const bool isWord = wordOf(instance, column, row).has_value();
     std::u16string attributes = attributesOf(isWord ? RFValueView::ofText(text) : value, text);
     return {std::move(text), std::move(attributes)};
 }
