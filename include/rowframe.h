@@ -569,7 +569,11 @@ RF_API int32_t DS_SetNotifyFunc(RFInstance* instance, RFNotify callback);
  *                  16 NODE_SELECTING   17 NODE_COLLAPSED   18 NODE_EXPANDED   19 NODE_COLLAPSING   20 NODE_EXPANDING
  *
  * This function and the next two take a window and null, or 0 and a report. */
-enum { RF_WANTS_DB_ERROR = 1 << 29 }; /* of the first mask */
+enum {
+    RF_WANTS_DB_ERROR = 1 << 29, /* of the first mask */
+    RF_WANTS_SQL_PREVIEW =
+        1 << 29 /* of the second. Without it a window with the habits of forms saves while people go on */
+};
 RF_API int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, RFInstance* instance);
 /* Eight arguments of the event that is running: numbers, and addresses of texts that live as long as the event. */
 RF_API const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* instance);

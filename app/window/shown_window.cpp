@@ -168,6 +168,7 @@ void showWindow(Report& report, AtClosing aim) {
     if (isLetter || !hasSaveButton(report)) // which Ctrl+S would press
         input.saveShown = [&] { closing.saveShown(); };
     showAs(report.window(), Medium::window);
+    rfSetEventFlags(report.window(), ~0u, ~uint32_t(RF_WANTS_SQL_PREVIEW), nullptr);
     do {
         events().wasEdited = false;
         if (rfShowWindow(report.window()) < 0)

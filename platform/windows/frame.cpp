@@ -41,7 +41,8 @@ CVFrame::CVFrame(CVWindowOwner& owner, CVSize size, const CVWindowPlace& place)
 void CVFrame::enter(const CVWindowPlace& place) {
     QWidget* parent = place.parent.widget();
     if (place.isPopUp) {
-        setParent(parent, Qt::ToolTip | Qt::WindowDoesNotAcceptFocus);
+        setParent(parent, Qt::ToolTip | Qt::WindowDoesNotAcceptFocus |
+                              (place.isGlass ? Qt::WindowTransparentForInput : Qt::WindowFlags()));
         setAttribute(Qt::WA_ShowWithoutActivating);
     } else if (parent) {
         setParent(parent);

@@ -47,6 +47,7 @@ struct CVWindowPlace {
     CVParent parent = {};
     bool isPopUp = false; // over its parent and beyond it, placed on the screen; it never takes the keys
     bool hasBorder = false;
+    bool isGlass = false; // clicks go to what lies behind it
 };
 
 class CVWindow {

@@ -1,12 +1,16 @@
 // The actions of a report's buttons. Each returns the result that the host gets in the event.
 #include "platform/dialogs/user.h"
 #include "rf/control/accessible/accessible_tree.h"
+#include "rf/control/control_window.h"
+#include "rf/control/dialogs/dialogs.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/control/rows/deleted_rows.h"
+#include "rf/control/rows/unsaved_rows.h"
 #include "rf/data/database/retrieve/arguments.h"
 #include "rf/data/patience.h"
+#include "rf/data/refused_row.h"
 #include "rf/data/updating.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
@@ -72,6 +76,8 @@ bool mayTakeAllRows(In in) {
 
 // Asks the user, because a retrieve would lose the unsaved changes.
 bool mayReplaceRows(In in) {
+    rfFinishSaving(in.report);
+    in.instance.stopIfEnded();
     const bool isUpdatable = in.instance.columns->owner().canUpdate();
     const int changes = isUpdatable ? in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT) : 0;
     if (changes == 0 || !rfMayAskUser(in.instance))
@@ -270,16 +276,37 @@ bool hasChanges(In in) {
     return in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT) > 0;
 }
 
+// People go on at once, and hear later what is saved.
+int saveBehind(In in) {
+    RFRowframe& owner = in.report.rowOwner();
+    if (auto undecided = in.instance.states.of<RFUnsavedRows>().undecided(in.instance); undecided) {
+        undecided->othersSaved = 0;
+        if (in.alive(rfRefusedRowDialog(in.instance, *undecided)))
+            in.alive(rfGiveUpChanges(owner, *undecided));
+    }
+    rfSaveBehind(in.report, [window = in.control.handle()](const RFWindowSaved& answer) {
+        if (RFRowframeCtrl* const control = rfWindowGetRowframeCtrl(window); control && control->window())
+            control->instance().states.of<RFUnsavedRows>().hear(*control, answer);
+    });
+    return in.alive(0);
+}
+
 int writeChanges(In in) {
     if (!in.hasColumns())
         return kNoColumns;
+    if (in.instance.isQueryMode && hasDatabase(in) && in.control.window())
+        in.control.editor().explain(u"Nothing is saved while the search form is open.");
     if (!hasDatabase(in) || in.instance.isQueryMode)
         return 0;
     if (rfInstanceDescribe(in.report.rowOwner().instance, u"rowframe.table.updatetable").starts_with(u'?')) {
         rfShowMessage(in.instance, rfLoadMessage(RFMessage::notUpdatable));
         return in.alive(0);
     }
-    if (!rfAcceptTypedTexts(in.instance) || !in.alive(rfAcceptRequiredItems(in.report)))
+    if (!rfAcceptTypedTexts(in.instance))
+        return RF_FAILED;
+    if (in.control.window() && rfMaySaveBehind(in.report))
+        return saveBehind(in);
+    if (!in.alive(rfAcceptRequiredItems(in.report)))
         return RF_FAILED;
     const bool isDone = in.alive(rfSaveRows(in.report)) >= 0;
     return isDone && !hasChanges(in) ? 1 : RF_FAILED; // rows may be refused while the others are saved

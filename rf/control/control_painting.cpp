@@ -3,6 +3,7 @@
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/control/rows/heading_sort.h"
+#include "rf/control/rows/unsaved_rows.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint_service.h"
@@ -85,6 +86,7 @@ void RFRowframeCtrl::Paint(CVPictureDevice& device, const CVRegion& area) {
         device.clip(CVRect{0, 0, view.width, view.height});
         rfPaintReport(m_instance, device, area);
         rfPaintSortArrows(m_instance, device);
+        rfPaintUnsavedRows(m_instance, device);
     }
     if (view.splitX > 0)
         paintSplitBar(device, view);

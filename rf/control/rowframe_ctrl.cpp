@@ -1,4 +1,5 @@
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/control/rows/unsaved_rows.h"
 
 #include "include/rowframe.h"
 #include "include/rowframe/editing.h"
@@ -176,6 +177,7 @@ void RFRowframeCtrl::SetControlStyle(uint32_t style) {
 
 void RFRowframeCtrl::Invalidate(const CVRect& area, bool) {
     m_window->invalidate(area);
+    m_window->invalidate(rfMarksOfUnsavedRows(m_instance)); // an item may be another one now
 }
 
 void RFRowframeCtrl::invalidateAll(bool) {

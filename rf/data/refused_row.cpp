@@ -57,6 +57,18 @@ int rfColumnToMend(const RFColumnTable& table, const RFRow& row, std::u16string_
     return first;
 }
 
+void rfTakeBackDeletion(RFRowframe& report, int32_t id) {
+    RFColumnTable& table = *report.instance.columns;
+    const int row = table.deleted.FindRowById(id) + 1, before = std::max(rfCurrentRow(report), 1);
+    if (row == 0 ||
+        report.MoveRows(row, row, int(RFBufferKind::deleted), report.instance, before, int(RFBufferKind::primary)) != 0)
+        return;
+    if (const int back = table.primary.FindRowById(id); back >= 0) {
+        table.primary.restoreRow(back);
+        table.primary.setRowStatus(back, RFRowStatus::notModified);
+    }
+}
+
 bool rfGiveUpChanges(RFRowframe& report, const RFRefusedRow& refused) {
     RFColumnTable& table = *report.instance.columns;
     RFDataBuffer& rows = table.buffer(refused.buffer);

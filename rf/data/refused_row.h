@@ -9,5 +9,8 @@ class RFRowframe;
 // restored. False, without any change, when the database cannot be read.
 bool rfGiveUpChanges(RFRowframe&, const RFRefusedRow&);
 
+// Shows a row again that was to be deleted, as it was retrieved.
+void rfTakeBackDeletion(RFRowframe&, int32_t id);
+
 // The column that the error message names, or else the first changed one. 0 when that is not shown.
 int rfColumnToMend(const RFColumnTable&, const RFRow&, std::u16string_view reason);

@@ -6,6 +6,7 @@
 #include "rf/data/database/retrieve/open_columns.h"
 #include "rf/data/nested_retrieve.h"
 #include "rf/data/patience.h"
+#include "rf/data/window_saves.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/unfound_codes.h"
@@ -280,6 +281,7 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
     // During an update or another pass over the rows, these must not be replaced.
     if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass())
         return ShrNoteReason(u"The rows are being retrieved or saved just now."), kBusy;
+    rfFinishSaving(owner);
     const RFRaisedFlag retrieving(owner.instance.isRetrieving);
     const RFArgumentPrompts prompts;
     RFDataWork work(owner.instance);

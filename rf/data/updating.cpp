@@ -6,6 +6,7 @@
 #include "rf/data/patience.h"
 #include "rf/data/refused_row.h"
 #include "rf/data/retrieving.h"
+#include "rf/data/window_saves.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/exceptions.h"
@@ -63,6 +64,8 @@ std::optional<Written> writeRows(RFRowframe& report, bool resetsStatus) {
         update->resetSavedRows();
     else if (written.isDone)
         update->keepSavedRows();
+    if (RFSavesForWindow* const saves = report.instance.states.find<RFSavesForWindow>())
+        saves->counts = written.counts;
     return written;
 }
 
@@ -108,6 +111,7 @@ int rfUpdateRows(RFRowframe& report, bool resetsStatus, bool acceptsText) {
     bool& isUpdating = owner.instance.states.of<RunningUpdate>().isOn;
     if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass() || isUpdating)
         return RF_FAILED;
+    rfFinishSaving(owner);
     const RFRaisedFlag updating(isUpdating);
     // A retrieve may still fetch more rows on demand.
     const RFDataWork work(owner.instance, RFDataWork::Kind::leavesSource);

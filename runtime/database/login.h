@@ -36,6 +36,8 @@ struct ShrDbLogin {
     std::optional<std::u16string> databasePassword;
     std::optional<std::u16string> parameters;
 
+    bool operator==(const ShrDbLogin&) const = default;
+
     // The database as people call it: "shop at db.example".
     std::u16string place() const;
     bool isComplete() const;

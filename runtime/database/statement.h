@@ -16,6 +16,13 @@
 
 class ShrSqlWriter;
 
+// Which rule was broken when a failure is of that kind.
+enum class ShrDbRule : uint8_t {
+    any,
+    foreignKey,
+    raised, // by a trigger or procedure, whose author has written the text for people
+};
+
 // How the last operation went. Status 0 is success, 1 says that there are no (more) rows, any other value is the
 // database's error code. After a success the text may hold a warning.
 struct ShrDbOutcome {
@@ -33,7 +40,7 @@ struct ShrDbOutcome {
     int32_t status = 0;
     std::u16string errorText;
     ShrFailureKind kind = ShrFailureKind::other; // the same on every database
-    bool isRaised = false; // by a trigger or procedure, whose author has written the text for people
+    ShrDbRule rule = ShrDbRule::any;
 
     bool succeeded() const { return status == 0; }
     // The database was kept from answering: nobody knows what it would have said.
@@ -42,7 +49,7 @@ struct ShrDbOutcome {
     bool fail(int32_t code, std::u16string text, ShrFailureKind kind = ShrFailureKind::other); // always false
     bool fail(const ShrDbOutcome& why) {
         fail(why.status, why.errorText, why.kind);
-        return isRaised = why.isRaised, false;
+        return rule = why.rule, false;
     }
     bool failForLostWork() { return fail(-1, std::u16string(kLostText), ShrFailureKind::lost); }
 };
@@ -208,6 +215,10 @@ public:
     // Whether a failure has taken back all of the work, until that is rolled back.
     virtual bool hasLostWork() const = 0;
     virtual bool command(std::u16string_view sql) = 0; // of our own, without values or rows
+    // The server's number for this connection, and whether it still works for one that was cut. It may commit there
+    // what was sent last.
+    virtual std::u16string session() const { return {}; }
+    virtual bool hasSession(std::u16string_view) { return false; }
 
     // Nothing when the database refuses the statement. The statement keeps the connection open.
     virtual std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) = 0;

@@ -106,7 +106,7 @@ void ShrDbOutcome::clear() {
     status = 0;
     errorText.clear();
     kind = ShrFailureKind::other;
-    isRaised = false;
+    rule = ShrDbRule::any;
 }
 
 // Work that somebody has ended fails in many ways, and for one reason. Only after a broken commit nobody knows.
@@ -119,7 +119,7 @@ bool ShrDbOutcome::fail(int32_t code, std::u16string text, ShrFailureKind failur
     status = code == 0 || code == kNoRow ? -1 : code;
     errorText = std::move(text);
     kind = code == kGivenUp ? ShrFailureKind::cancelled : code == kUncertain ? ShrFailureKind::uncertain : failureKind;
-    isRaised = false;
+    rule = ShrDbRule::any;
     ShrNoteReason(errorText, kind);
     ShrNoteServersWords();
     return false;

@@ -48,6 +48,7 @@ public:
     ShrDbRules rules;
     bool hasRowsPending = false; // see ShrDbRules::isBusyWhileFetching
     bool beganWithSavepoint = false;
+    bool isForSaves = false; // only those of a window, which shall take a moment: set before it connects
     // Somebody else has changed a row since the work began, but this transaction still shows the old one: it is useless
     // to read the row again.
     bool hasOldView = false;
@@ -56,6 +57,10 @@ public:
     const std::shared_ptr<ShrDbTurns> turns = std::make_shared<ShrDbTurns>();
     ShrDbKeptPiece piece() const { return m_piece; }
     void endPiece(ShrDbPieceOfWork::End);
+    // The answer to its commit was lost: whoever learns how it has ended notes that in it.
+    std::shared_ptr<ShrDbPieceOfWork> leavePiece() {
+        return std::exchange(m_piece, std::make_shared<ShrDbPieceOfWork>());
+    }
 
 private:
     std::shared_ptr<ShrDbPieceOfWork> m_piece = std::make_shared<ShrDbPieceOfWork>();

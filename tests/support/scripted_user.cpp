@@ -55,7 +55,8 @@ public:
         QPoint global = target->mapToGlobal(QPoint(point.x, point.y));
         // A list may have popped up over the point.
         for (QWidget* other : QApplication::topLevelWidgets())
-            if (other->isVisible() && other->windowType() == Qt::ToolTip && other->geometry().contains(global))
+            if (other->isVisible() && other->windowType() == Qt::ToolTip &&
+                !other->windowFlags().testFlag(Qt::WindowTransparentForInput) && other->geometry().contains(global))
                 window = other->windowHandle();
         QCursor::setPos(global);
         const Qt::MouseButton button = action == QTest::MouseMove ? Qt::NoButton : Qt::LeftButton;

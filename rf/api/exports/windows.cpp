@@ -5,6 +5,7 @@
 #include "rf/api/entry.h"
 #include "rf/control/host_messages.h"
 #include "rf/control/host_window.h"
+#include "rf/data/window_saves.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/storage/library.h"
@@ -152,6 +153,8 @@ int32_t rfShowWindow(RFWindow window) {
             return rfRefuse(RF_NOT_AVAILABLE, u"There is no display.");
         control.widenToForm();
         control.window()->showUntilClosed(rfFormHabits(control.instance()).closedWindowsWait());
+        if (control.hasReport())
+            rfFinishSaving(*control.instance().report);
         return 0;
     });
 }

@@ -29,6 +29,8 @@ std::optional<std::u16string> rfExpressionDialog(RFInstance&, const RFExpression
 
 std::optional<RFRetrieveArgList> rfRetrievalArgumentsDialog(RFInstance&);
 
+// "\"Ann Lee\" cannot be saved". Empty when the row is gone.
+std::u16string rfWhatIsRefused(RFInstance&, const RFRefusedRow&);
 // Goes to the row and shows why the database refused it. True when the user discards the changes of that row.
 bool rfRefusedRowDialog(RFInstance&, const RFRefusedRow&);
 

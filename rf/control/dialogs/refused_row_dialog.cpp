@@ -8,6 +8,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/store/row_identity.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 
@@ -37,26 +38,34 @@ std::u16string whatBecameOfOthers(int saved, int refused) {
 
 } // namespace
 
-bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
+std::u16string rfWhatIsRefused(RFInstance& instance, const RFRefusedRow& refused) {
     const RFColumnTable& table = *instance.columns;
     const RFDataBuffer& rows = *table.buffer(int(refused.buffer));
     const int index = rows.FindRowById(refused.id);
     if (!rows.isRow(index)) // a host may have removed it
+        return {};
+    const bool isShown = refused.buffer == RFBufferKind::primary, isDeleted = refused.buffer == RFBufferKind::deleted;
+    const std::u16string name = rfRecordName(instance, rows, index);
+    const std::u16string key = rows.row(index).isNew() || !name.empty() ? u"" : keyOf(table, rows, index);
+    const std::u16string text = !name.empty() ? u'"' + name + (isShown || isDeleted ? u"\"" : u"\", which is hidden,")
+                                : isShown     ? rfFormatMessage(u"Row %ld", {index + 1})
+                                : isDeleted   ? std::u16string(u"A row")
+                                              : std::u16string(u"A hidden row");
+    return text + (key.empty() ? u"" : u" (" + key + u")") + (isDeleted ? u" cannot be deleted" : u" cannot be saved");
+}
+
+bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
+    std::u16string text = rfWhatIsRefused(instance, refused);
+    if (text.empty())
         return rfShowMessage(instance, refused.reason), false;
+    const RFDataBuffer& rows = *instance.columns->buffer(int(refused.buffer));
+    const int index = rows.FindRowById(refused.id);
     const bool isShown = refused.buffer == RFBufferKind::primary, isDeleted = refused.buffer == RFBufferKind::deleted;
     const bool isNew = rows.row(index).isNew();
-    const std::u16string name = rfRecordName(instance, rows, index);
-    const std::u16string key = isNew || !name.empty() ? u"" : keyOf(table, rows, index);
-
-    std::u16string text = !name.empty() ? u'"' + name + (isShown || isDeleted ? u"\"" : u"\", which is hidden,")
-                          : isShown     ? rfFormatMessage(u"Row %ld", {index + 1})
-                          : isDeleted   ? std::u16string(u"A row")
-                                        : std::u16string(u"A hidden row");
-    text += (key.empty() ? u"" : u" (" + key + u")") + (isDeleted ? u" cannot be deleted" : u" cannot be saved");
     text += u":\n\n" + refused.reason + u"\n\n";
     const std::u16string_view button = isNew ? u"&Remove the Row" : isDeleted ? u"&Keep the Row" : u"&Undo Its Changes";
     if (refused.othersSaved)
-        text += whatBecameOfOthers(*refused.othersSaved, refused.othersRefused);
+        text = ShrTrim(text + whatBecameOfOthers(*refused.othersSaved, refused.othersRefused));
     else
         text += isNew       ? u"Nothing was saved yet. Without this row the others can be saved."
                 : isDeleted ? u"Nothing was saved yet. If it is kept, the others can be saved."

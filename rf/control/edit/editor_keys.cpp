@@ -191,7 +191,8 @@ void RFInPlaceEditor::explain(std::u16string_view text) {
     dropNote();
     m_control.accessible().say(text);
     m_hint = std::make_unique<RFTooltipWindow>(
-        *m_control.window(), RFTooltipLook{.text = std::u16string(text), .duration = std::chrono::seconds(9)}, place);
+        *m_control.window(),
+        RFTooltipLook{.text = std::u16string(text), .isGlass = true, .duration = std::chrono::seconds(9)}, place);
 }
 
 void RFInPlaceEditor::dropNote() {

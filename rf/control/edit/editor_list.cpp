@@ -137,6 +137,18 @@ void RFInPlaceEditor::toggleList() {
     openList();
 }
 
+// Where a drag marks cells, a list waits until it is known that this is none.
+void RFInPlaceEditor::pressList() {
+    m_opensAtRelease = m_control.mouse().marksCells();
+    if (!m_opensAtRelease)
+        toggleList();
+}
+
+void RFInPlaceEditor::releaseList() {
+    if (std::exchange(m_opensAtRelease, false) && m_list && m_control.marks().cells.empty())
+        toggleList();
+}
+
 bool RFInPlaceEditor::toggleDropDown() {
     if (m_list)
         toggleList();
@@ -168,7 +180,7 @@ void RFInPlaceEditor::click(CVPoint point, bool hasArrived) {
     const CVRect button = rfLayOutDropDown(m_instance, m_rect, false, m_plan.isButtonAtLeft).button;
     const bool isOnButton = m_plan.hasButton && point.x >= button.left && point.x < button.right;
     if (m_list && (isOnButton || m_plan.look.kind == CVEditorLook::Kind::choice))
-        toggleList();
+        pressList();
     else if (m_mask && isOnButton && m_plan.mask->spins)
         spin(point.y < (button.top + button.bottom) / 2 ? 1 : -1);
     else if (isOnButton && m_plan.hasCalendar)

@@ -6,6 +6,7 @@
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/mouse/tooltip.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/control/rows/unsaved_rows.h"
 #include "rf/control/tree_input.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
@@ -94,6 +95,8 @@ void RFInPlaceEditor::follow() {
     const bool hasKeys = plan && m_instance.view.hasFocus;
     m_layouts.enter(hasKeys ? m_instance.columns->currentColumn : 0, m_plan.look.isRightToLeft);
     m_isDue = false;
+    if (RFUnsavedRows* const unsaved = m_instance.states.find<RFUnsavedRows>())
+        unsaved->tellReason(m_control);
 }
 
 void RFInPlaceEditor::followTo(const RFColumnGob& object, const RFEditorPlan& plan) {
@@ -301,6 +304,7 @@ void RFInPlaceEditor::scrolled() {
 }
 
 void RFInPlaceEditor::store(std::u16string text, std::optional<std::u16string> code) {
+    rfPrepareToSave(*m_instance.report);
     m_text = std::move(text);
     if (code)
         rfTypeText(*m_instance.report, m_text, std::move(code));
@@ -411,7 +415,7 @@ bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
         if (!staysAt(item))
             return;
         if (m_list && event.isLeft(CVMouseAction::pressed)) {
-            m_plan.look.kind == CVEditorLook::Kind::choice ? toggleList() : m_visit.goIn();
+            m_plan.look.kind == CVEditorLook::Kind::choice ? pressList() : m_visit.goIn();
             isTaken = false;
             return;
         }

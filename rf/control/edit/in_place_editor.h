@@ -55,6 +55,7 @@ public:
 
     // Lists (editor_list.cpp)
     void click(CVPoint point, bool hasArrived); // on the current item
+    void releaseList();                         // the button of the mouse, which had been pressed on it
     bool isListOpen() const { return m_list && m_list->isOpen(); }
     bool toggleDropDown(); // a list or a calendar; false when there is none
     void openList();
@@ -125,6 +126,7 @@ private:
     void placeList();
     void hideList(); // nobody has confirmed the choice
     void toggleList();
+    void pressList();
     int entryOfText() const; // the entry that equals the text; -1 for none
     void showEntryOfText();
     void stepList(int direction);
@@ -171,6 +173,7 @@ private:
     std::unique_ptr<RFTooltipWindow> m_hint; // the note that explain() shows
 
     std::unique_ptr<RFChoiceList> m_list;
+    bool m_opensAtRelease = false;
     std::u16string m_listed; // the code table that a plain list was filled from
     std::u16string m_search;
     RFLetterPace m_letterPace;

@@ -458,6 +458,7 @@ int64_t RFMouse::OnLButtonUp(CVPoint point) {
     const bool isSorted = answer == 0 && releaseHeading(point);
     if (drag)
         answer == 0 && !isSorted ? drag->finish(point) : drag->abandon();
+    m_control.editor().releaseList();
     return answer;
 }
 

@@ -30,6 +30,7 @@ public:
     void hideTooltip(); // until the pointer comes to another object
     void cancel();      // ends a drag without an effect
     bool isDragging() const;
+    bool marksCells() const;      // a drag, from the current one on
     void sweepText(CVPoint from); // of the current item, where the button was pressed
 
     // The place of the click whose event the host is handling
@@ -76,7 +77,6 @@ private:
     bool takeFocus(Press& press);
     bool moveItem(Press& press);
     bool offerToHosted(const Press& press);
-    bool marksCells() const; // from the current one on
     void markFromEditor(const CVMouseEvent& event);
     void beginDrag(const Press& press);
 

@@ -77,8 +77,9 @@ RFTooltipWindow::RFTooltipWindow(const CVWindow& over, RFTooltipLook look, CVPoi
       }) {
     const CVRect place = rfPlaceDropDown(over, CVRect::at(point.x, point.y - 2, 1, kPointerHeight),
                                          layOut(over.screenAround(point).width()), false);
-    m_window = std::make_unique<CVWindow>(static_cast<CVWindowOwner&>(*this), CVSize{place.width(), place.height()},
-                                          CVWindowPlace{.parent = over.asParent(), .isPopUp = true});
+    m_window = std::make_unique<CVWindow>(
+        static_cast<CVWindowOwner&>(*this), CVSize{place.width(), place.height()},
+        CVWindowPlace{.parent = over.asParent(), .isPopUp = true, .isGlass = m_look.isGlass});
     m_window->move({place.left, place.top});
     if (m_look.isBubble)
         m_window->roundCorners(2 * kGap);

@@ -15,6 +15,7 @@ struct RFTooltipLook {
     Icon icon = Icon::none;
     CVColor textColor = kBlack, ground = kWhite;
     bool isBubble = false, hasCloseButton = false;
+    bool isGlass = false; // it comes unasked: a click there is meant for what lies behind it
     std::chrono::milliseconds delay{0}, duration{0};
 };
 

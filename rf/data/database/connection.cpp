@@ -76,9 +76,13 @@ RFDbContext RFDbContext::open(RFRowframe& report) {
 
     // Only retrieves share a connection. An update needs its own, because it commits or rolls back everything on it.
     const bool isShared = report.instance.isRetrieving && !connected.instance.isNestedChild;
-    std::shared_ptr<CVTransaction>* const kept = isShared ? RFKeptConnection::find(report.instance) : nullptr;
-    const bool isOpen = kept && *kept;
+    RFSavesForWindow* const saves = report.instance.states.find<RFSavesForWindow>();
+    std::shared_ptr<CVTransaction>* const kept = isShared ? RFKeptConnection::find(report.instance)
+                                                 : saves  ? &saves->connection
+                                                          : nullptr;
+    const bool isOpen = kept && *kept && (*kept)->connection;
     auto own = isOpen ? *kept : std::make_shared<CVTransaction>(loginOf(connected));
+    own->isForSaves = saves != nullptr;
     if (!isOpen && !ShrDbConnect(*own))
         return refuse(own->status, rfLoadMessage(RFMessage::cannotConnect, own->errorText), own->kind);
     if (kept)

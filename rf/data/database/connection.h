@@ -1,13 +1,17 @@
 // How a table reaches its database: through the transaction that the host gave it, or by logging in itself.
 #pragma once
 
+#include "rf/engine/report/above/data_source.h"
+#include "rf/engine/report/above/questions.h"
 #include "rf/engine/report/messages.h"
 #include "runtime/database/transaction.h"
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 
 class RFRowframe;
 
@@ -31,6 +35,26 @@ private:
     std::shared_ptr<CVTransaction> m_own;
     CVTransaction* m_transaction = nullptr;
     ShrDbTurn m_turn;
+};
+
+// Statements that were prepared, by their text. They are of use as long as the connection is the same.
+struct RFKeptStatements {
+    using All = std::unordered_map<std::u16string, std::unique_ptr<ShrDbStatement>>;
+
+    const ShrDbConnection* of = nullptr; // which they keep open
+    All all;
+};
+
+// Among the states of a report that saves what people change in a window (rf/data/window_saves.h). Nobody sees it, and
+// nobody is asked: what happened is noted here.
+struct RFSavesForWindow {
+    std::shared_ptr<CVTransaction> connection; // stays open from one save to the next
+    RFKeptStatements statements;
+    RFUpdateCounts counts;
+    std::vector<RFRefusedRow> refused;
+    const std::atomic<bool>* isUnwanted = nullptr; // set by the window when nobody waits any longer
+
+    void close() { statements = {}, connection = nullptr; }
 };
 
 // Whether the report reaches its database through the driver module.

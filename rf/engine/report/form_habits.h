@@ -57,7 +57,9 @@ public:
     bool hostsKeepRecords() const { return m_areOn; }     // a host may refuse that a user deletes or replaces one
     bool readOnlyRowsStay() const { return m_areOn; }     // and no button adds others to them
     bool refusedRowsSpareOthers() const { return m_areOn; } // in an update
-    bool searchesFindRows() const { return m_areOn; }       // when the search form is left, without a further button
+    bool savesBehind() const { return m_areOn; }            // while people type on
+    bool unsavedRowsAreMarked() const { return m_areOn; }
+    bool searchesFindRows() const { return m_areOn; } // when the search form is left, without a further button
     bool newRecordsEndQuery() const { return m_areOn; }
     bool keysPressSave() const { return m_areOn; }      // the report's own button, by Ctrl+S
     bool keysFindTexts() const { return m_areOn; }      // among all that is shown

@@ -104,6 +104,8 @@ struct ShrSqlDialect {
     // Gives the statement with which another connection ends what runs on this one. For a driver whose own cancel must
     // not come while it prepares a statement.
     std::u16string_view cancelQuery = {};
+    // 1 while the server works for the connection with the number that the answer above has: {}
+    std::u16string_view sessionQuery = {};
     // How long its statements wait for locks, with a place for the seconds: {}
     std::u16string_view lockTimeout = {};
     // Lets its clocks show our time, with a place for the zone: {}. Nothing happens where somebody has chosen another.

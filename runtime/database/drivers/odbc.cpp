@@ -194,17 +194,20 @@ struct Meaning {
     std::u16string_view state; // its beginning
     SQLINTEGER code;           // 0: any
     ShrFailureKind kind;
-    bool isRaised = false;
+    ShrDbRule rule = ShrDbRule::any;
 };
 constexpr Meaning kMeanings[] = {
     {u"23505", 0, ShrFailureKind::duplicate},
     {u"23000", 1062, ShrFailureKind::duplicate},
     {u"23000", 1586, ShrFailureKind::duplicate},
+    {u"23503", 0, ShrFailureKind::rule, ShrDbRule::foreignKey},
+    {u"23000", 1451, ShrFailureKind::rule, ShrDbRule::foreignKey},
+    {u"23000", 1452, ShrFailureKind::rule, ShrDbRule::foreignKey},
     {u"22", 0, ShrFailureKind::rule},
     {u"23", 0, ShrFailureKind::rule},
     {u"44", 0, ShrFailureKind::rule},
-    {u"45", 0, ShrFailureKind::rule, true},
-    {u"P0001", 0, ShrFailureKind::rule, true},
+    {u"45", 0, ShrFailureKind::rule, ShrDbRule::raised},
+    {u"P0001", 0, ShrFailureKind::rule, ShrDbRule::raised},
     {u"", 1265, ShrFailureKind::rule},
     {u"", 1364, ShrFailureKind::rule},
     {u"", 1366, ShrFailureKind::rule},
@@ -278,7 +281,7 @@ bool odbcFail(ShrDbOutcome& outcome, SQLHANDLE connection, SQLHANDLE statement, 
     else if (meaning.kind == ShrFailureKind::other)
         meaning.kind = otherwise;
     outcome.fail(firstCode, message.empty() ? u"The database driver failed without a reason." : message, meaning.kind);
-    return outcome.isRaised = meaning.isRaised, false;
+    return outcome.rule = meaning.rule, false;
 }
 
 bool odbcHasServerError(SQLHANDLE statement, std::u16string_view wanted) {
@@ -332,6 +335,7 @@ bool OdbcConnection::open(CVTransaction& transaction) {
         if (m_quotes.size() == 2 && m_quotes != u"  ")
             m_dialect.quotes = m_quotes;
     }
+    m_endsByCommand = transaction.isForSaves && !m_dialect.emptyStatement.empty();
     m_mayUseCursors =
         m_dialect.keepsWholeResults && chosen(transaction.login, parameters, u"UseDeclareFetch", u"B6") != "0";
     useCursors(false); // but for results with many rows
@@ -351,7 +355,7 @@ bool OdbcConnection::open(CVTransaction& transaction) {
 bool OdbcConnection::setUpSession(int lockTimeout) {
     if (!m_dialect.firstStatement.empty() && !command(m_dialect.firstStatement))
         return false;
-    m_refusesWork = !m_dialect.endsWork.empty();
+    m_refusesWork = !m_dialect.endsWork.empty() && !m_endsByCommand;
     m_refusesWork = m_refusesWork && (isPooled() || command(m_dialect.endsWork));
     // A moment is read and shown by the user's own clocks, also where the server is in another zone. One that does not
     // know the zone keeps its own.
@@ -394,6 +398,17 @@ bool OdbcConnection::command(std::u16string_view sql) {
     const OdbcHandle<SQL_HANDLE_STMT> statement(m_handle);
     std::u16string text(sql);
     return SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS)) || odbcFail(*this, m_handle, statement);
+}
+
+// The statement that cancels its work has the number.
+std::u16string OdbcConnection::session() const {
+    std::u16string number;
+    std::ranges::copy_if(m_cancel, std::back_inserter(number), ShrIsDigit);
+    return number;
+}
+
+bool OdbcConnection::hasSession(std::u16string_view session) {
+    return !session.empty() && answer(filled(m_dialect.sessionQuery, session)) == u"1";
 }
 
 std::u16string OdbcConnection::info(SQLUSMALLINT what) {
@@ -473,9 +488,31 @@ int OdbcConnection::version() {
     return major * 100 + minor;
 }
 
+constexpr std::u16string_view kUnheardCommit =
+    u"The connection to the database was lost during the commit. Nobody knows whether the changes are saved: retrieve "
+    u"again before you save them once more.";
+
+// A driver that is told to end the work may say that all is well when there is no server any more. To a statement it
+// gives the server's answer, and nobody has to ask before and after.
+bool OdbcConnection::endByCommand(SQLSMALLINT how) {
+    if (!m_isWorking)
+        return true;
+    const bool isDone = command(how == SQL_COMMIT ? u"commit" : u"rollback");
+    const ShrDbOutcome ended = *this;
+    m_isWorking = m_hasWork = m_hasLostWork = false;
+    if (!isDone && how == SQL_COMMIT && !isAlive())
+        return fail(kUncertain, std::u16string(kUnheardCommit));
+    if (isDone)
+        allowWork(false);
+    clear();
+    return isDone || fail(ended);
+}
+
 bool OdbcConnection::end(SQLSMALLINT how) {
     const OdbcLanguage language;
     clear();
+    if (m_endsByCommand)
+        return endByCommand(how);
     // Drivers take the end of a connection for the end of the work, and say that all is well.
     if (!isAlive())
         return fail(-1, u"The connection to the database was lost.", ShrFailureKind::disconnected);
@@ -487,8 +524,7 @@ bool OdbcConnection::end(SQLSMALLINT how) {
     const bool isBack = succeeded() && allowWork(false);
     if (how == SQL_COMMIT && !(isBack && isToldOfWork()) && !isAlive()) {
         m_isWorking = m_hasWork = false;
-        return fail(kUncertain, u"The connection to the database was lost during the commit. Nobody knows whether the "
-                                u"changes are saved: retrieve again before you save them once more.");
+        return fail(kUncertain, std::u16string(kUnheardCommit));
     }
     if (!ended.succeeded())
         return fail(ended);

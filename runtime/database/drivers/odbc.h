@@ -87,6 +87,8 @@ public:
     // Whether a pooler may give each transaction another connection. Its users turn cursors off (docs/connecting.md).
     bool isPooled() const { return m_refusesWork && m_dialect.keepsWholeResults && !m_mayUseCursors; }
     bool command(std::u16string_view sql) override;
+    std::u16string session() const override;
+    bool hasSession(std::u16string_view) override;
 
     std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) override;
     std::vector<std::u16string> primaryKey(std::u16string_view owner, std::u16string_view table) override;
@@ -124,6 +126,7 @@ private:
     bool answers();
     bool setUpSession(int lockTimeout); // in seconds; 0 leaves that to the server
     bool end(SQLSMALLINT how);
+    bool endByCommand(SQLSMALLINT how);
     bool isWorkOpen();
     bool isToldOfWork() const { return m_refusesWork && !isPooled(); } // the server, when work begins and ends
     bool tell(std::u16string_view sql);
@@ -138,6 +141,7 @@ private:
     std::u16string m_quotes; // of a product that is not known
     bool m_isWorking = false, m_hasWork = false, m_hasLostWork = false, m_refusesWork = false;
     bool m_mayUseCursors = false, m_choosesPortions = false;
+    bool m_endsByCommand = false; // work, and not by the driver
     std::optional<ShrSqlWriter> m_writer;
 };
 

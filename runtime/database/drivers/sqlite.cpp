@@ -65,7 +65,10 @@ bool failWith(ShrDbOutcome& outcome, sqlite3* database) {
         return outcome.fail(SQLITE_AUTH, u"Reports reach nothing but their own database. Hosts can attach others.");
     const int code = sqlite3_extended_errcode(database);
     outcome.fail(code, ShrFromUtf8(sqlite3_errmsg(database)), kindOf(code));
-    return outcome.isRaised = code == SQLITE_CONSTRAINT_TRIGGER, false;
+    outcome.rule = code == SQLITE_CONSTRAINT_TRIGGER      ? ShrDbRule::raised
+                   : code == SQLITE_CONSTRAINT_FOREIGNKEY ? ShrDbRule::foreignKey
+                                                          : ShrDbRule::any;
+    return false;
 }
 
 // Whether a statement asks for more than its own file: another one, or what all connections of the process share.

@@ -115,8 +115,8 @@ TEST_P(Refusals, ATableWithoutTransactionsIsNotSaidToBeAsItWas) {
     }
 }
 
-// Nobody shall save twice what is saved, nor believe saved what is not.
-TEST_P(Refusals, ACommitWithoutAnAnswerIsNeitherDoneNorUndone) {
+// Nobody shall save twice what is saved, nor believe saved what is not: the database knows.
+TEST_P(Refusals, ACommitWithoutAnAnswerIsAskedFor) {
     database.run(u"create table t (id integer primary key, a integer); insert into t values (1, 1)");
     CutConnection line(isPostgres() ? PostgresServer::instance().port() : MariaDbServer::instance().port());
     compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=long name=a dbname=\"a\" update=yes) "
@@ -128,13 +128,16 @@ TEST_P(Refusals, ACommitWithoutAnAnswerIsNeitherDoneNorUndone) {
         change(0, 2, u"2");
         line.when = when;
         const ShrReasonScope call;
-        EXPECT_EQ(report().Update(), -1);
-        call.fail({});
-        EXPECT_EQ(ShrKindOfFailure(), ShrFailureKind::uncertain);
+        const bool isDone = when == CutConnection::When::afterCommit;
+        EXPECT_EQ(report().Update(), isDone ? 0 : -1);
+        EXPECT_EQ(instance->columns->primary.row(0).isUnsaved(), !isDone);
+        if (!isDone) {
+            call.fail({});
+            EXPECT_EQ(ShrKindOfFailure(), ShrFailureKind::disconnected);
+            EXPECT_THAT(messages.back(), HasSubstr("No changes made to database"));
+        }
         line.when = CutConnection::When::never;
-        EXPECT_THAT(messages.back(), HasSubstr("Nobody knows whether the changes are saved"));
-        EXPECT_THAT(messages.back(), testing::Not(HasSubstr("No changes made to database")));
-        EXPECT_EQ(database.query(u"select a from t"), when == CutConnection::When::afterCommit ? "2\n" : "1\n");
+        EXPECT_EQ(database.query(u"select a from t"), isDone ? "2\n" : "1\n");
     }
 }
 

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 RFUpdateError RFUpdateError::conflict(RFMessage message) {
     const auto kind = message == RFMessage::keyNotUnique ? ShrFailureKind::duplicate : ShrFailureKind::conflict;
@@ -29,21 +30,25 @@ RFUpdateError RFUpdateError::at(const RFUpdatedRow& updated) const {
 ShrDbStatement* RFStatementRunner::prepare(const std::u16string& sql) {
     if (!ShrDbCheckState(m_transaction))
         return nullptr;
+    if (std::exchange(m_kept.of, m_transaction.connection.get()) != m_transaction.connection.get()) {
+        m_last = nullptr;
+        m_kept.all.clear();
+    }
     const auto isSame = [](std::u16string_view a, std::u16string_view b) { // quicker than letter by letter
         return a.size() == b.size() && std::memcmp(a.data(), b.data(), a.size() * sizeof(char16_t)) == 0;
     };
     if (m_last && isSame(m_last->first, sql))
         return m_last->second.get();
-    auto known = m_statements.find(sql);
-    if (known == m_statements.end()) {
-        if (m_statements.size() >= kMostStatements) {
+    auto known = m_kept.all.find(sql);
+    if (known == m_kept.all.end()) {
+        if (m_kept.all.size() >= kMostStatements) {
             m_last = nullptr;
-            m_statements.clear();
+            m_kept.all.clear();
         }
         auto statement = ShrDbPrepare(m_transaction, sql);
         if (!statement)
             return nullptr;
-        known = m_statements.emplace(sql, std::move(statement)).first;
+        known = m_kept.all.emplace(sql, std::move(statement)).first;
     }
     m_last = &*known;
     return m_last->second.get();
@@ -62,7 +67,7 @@ RFUpdateFailure RFStatementRunner::change(ShrDbStatementKind kind, const std::u1
     const RFUpdateFailure failure = isDone ? std::nullopt : std::optional(RFUpdateError::of(*statement));
     if (!m_transaction.rules.bindsValues) { // a statement with literals is not used again
         m_last = nullptr;
-        m_statements.erase(sql);
+        m_kept.all.erase(sql);
     }
     return failure;
 }

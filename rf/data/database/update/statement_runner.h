@@ -18,10 +18,14 @@ struct RFUpdateError {
     bool tellsEverything = false; // otherwise the message adds that nothing was changed
     ShrFailureKind kind = ShrFailureKind::other;
     bool quotesServer = false;
+    ShrDbRule rule = ShrDbRule::any;
 
     static RFUpdateError of(const ShrDbOutcome& outcome) {
-        return {
-            .code = outcome.status, .text = outcome.errorText, .kind = outcome.kind, .quotesServer = !outcome.isRaised};
+        return {.code = outcome.status,
+                .text = outcome.errorText,
+                .kind = outcome.kind,
+                .quotesServer = outcome.rule != ShrDbRule::raised,
+                .rule = outcome.rule};
     }
     static RFUpdateError refused(std::u16string text) {
         return {.code = -1, .text = std::move(text), .kind = ShrFailureKind::rule};
@@ -37,7 +41,9 @@ using RFUpdateFailure = std::optional<RFUpdateError>; // nothing: all went well
 
 class RFStatementRunner {
 public:
-    explicit RFStatementRunner(CVTransaction& transaction) : m_transaction(transaction) {}
+    // Without statements from earlier updates it has its own.
+    explicit RFStatementRunner(CVTransaction& transaction, RFKeptStatements* kept = nullptr)
+        : m_transaction(transaction), m_kept(kept ? *kept : m_own) {}
 
     // A host may end its transaction in any event. A statement that was prepared before would begin new work.
     RFUpdateFailure checkConnection();
@@ -65,9 +71,8 @@ public:
 private:
     static constexpr size_t kMostStatements = 64;
 
-    using Statements = std::unordered_map<std::u16string, std::unique_ptr<ShrDbStatement>>;
-
     CVTransaction& m_transaction;
-    Statements m_statements;
-    Statements::value_type* m_last = nullptr; // rows that follow each other mostly have the same
+    RFKeptStatements m_own;
+    RFKeptStatements& m_kept;
+    RFKeptStatements::All::value_type* m_last = nullptr; // rows that follow each other mostly have the same
 };

@@ -2,6 +2,7 @@
 
 #include "rf/data/database/update/conflicts.h"
 #include "rf/data/database/update/lost_answers.h"
+#include "rf/data/database/update/unheard_commit.h"
 #include "rf/data/patience.h"
 #include "rf/data/refused_row.h"
 #include "rf/engine/objects/columns/record_name.h"
@@ -14,6 +15,7 @@
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
 
+#include <chrono>
 #include <utility>
 
 namespace {
@@ -51,8 +53,17 @@ bool RFUpdateDbi::Prepare() {
         return true;
     RFUpdateError error = RFUpdateError::of(*m_context);
     const std::optional<RFRefusedRow> refused = takeBack(error);
+    if (beginAgain(error))
+        return true;
     tell(error, refused);
     return false;
+}
+
+// A server may end a connection that was kept since the last save. Nothing was done on it yet.
+bool RFUpdateDbi::beginAgain(const RFUpdateError& error) {
+    const bool isKept = m_context.isOwn() && m_report.instance.states.find<RFSavesForWindow>();
+    return isKept && error.kind == ShrFailureKind::disconnected && !std::exchange(m_hasNewConnection, true) &&
+           (m_context->connection || ShrDbConnect(*m_context)) && begin();
 }
 
 bool RFUpdateDbi::begin() {
@@ -79,7 +90,9 @@ bool RFUpdateDbi::Run() {
             failure = commit();
         if (!failure)
             break;
-        const std::optional<RFRefusedRow> refused = takeBack(*failure);
+        std::optional<RFRefusedRow> refused = takeBack(*failure);
+        if (beginAgain(*failure))
+            continue;
         // For rows from other copies of the report, a conflict may be none: the database may have the same value
         // already. So the update is tried once more, and asks the database about all rows.
         const bool isOfOthers = !m_report.instance.columns->rows().ledger.accounts().empty();
@@ -88,6 +101,10 @@ bool RFUpdateDbi::Run() {
         if (asksAgain && begin())
             continue;
         const bool goesOn = savesOthers() && refused && !failure->tellsEverything && m_leftOut.size() < kMostLeftOut;
+        if (goesOn && failure->kind == ShrFailureKind::conflict) {
+            noteConflicts(*failure);
+            refused = withContested(*refused);
+        }
         if (!goesOn || !begin()) {
             m_leftOut.clear();
             tellWithConflicts(*failure, refused);
@@ -163,6 +180,7 @@ RFUpdateFailure RFUpdateDbi::commit() {
                                    .kind = ShrFailureKind::cancelled};
     if (m_context.isOwn() && !RFDataWork::settle(m_report.instance))
         return givenUp;
+    const auto begin = std::chrono::steady_clock::now();
     // An update that has written nothing must not leave a transaction open.
     const bool isEmpty = m_context->beganWithSavepoint && counts().all() == 0;
     if (m_context.isOwn() ? ShrDbCommit(*m_context)
@@ -174,7 +192,27 @@ RFUpdateFailure RFUpdateDbi::commit() {
         return staysThere || RFDataWork::settle(m_report.instance) ? std::nullopt : RFUpdateFailure(givenUp);
     }
     RFUpdateError error = RFUpdateError::of(*m_context);
-    error.tellsEverything = error.code == ShrDbOutcome::kUncertain;
+    if (error.code != ShrDbOutcome::kUncertain || !m_context.isOwn()) {
+        error.tellsEverything = error.code == ShrDbOutcome::kUncertain;
+        return error;
+    }
+    const std::shared_ptr<ShrDbPieceOfWork> piece = m_context->leavePiece();
+    // A window goes on meanwhile, so its save may wait for the server as long as somebody wants it.
+    const RFSavesForWindow* const saves = m_report.instance.states.find<RFSavesForWindow>();
+    const std::optional<bool> isDone = rfHasCommitted(m_attempt->work, m_target, [&] {
+        constexpr std::chrono::seconds kLongest(10);
+        const bool isWanted =
+            saves && saves->isUnwanted ? !*saves->isUnwanted : std::chrono::steady_clock::now() - begin < kLongest;
+        return isWanted && RFPatience::goesOn(counts().all());
+    });
+    if (isDone)
+        piece->end = *isDone ? ShrDbPieceOfWork::End::committed : ShrDbPieceOfWork::End::takenBack;
+    if (isDone == true)
+        return std::nullopt;
+    if (isDone == false)
+        return RFUpdateError{
+            .code = -1, .text = u"The connection to the database was lost.", .kind = ShrFailureKind::disconnected};
+    error.tellsEverything = true;
     return error;
 }
 
@@ -185,6 +223,8 @@ std::optional<RFRefusedRow> RFUpdateDbi::takeBack(RFUpdateError& error) {
         m_attempt->work.stored.doubt();
     m_attempt->undo();
     m_attempt.reset();
+    if (RFSavesForWindow* const saves = m_report.instance.states.find<RFSavesForWindow>())
+        saves->statements = {};
     // A driver may run statements of its own that end the transaction, without reporting it. If no earlier work of a
     // host was lost, the failure counts as a lock: the update can be tried again.
     if (error.kind == ShrFailureKind::lost &&
@@ -255,6 +295,11 @@ std::u16string RFUpdateDbi::contestedIn(const RFRefusedRow& refused) const {
 void RFUpdateDbi::tellLeftOut() {
     m_attempt->saving.reset();
     m_pass.reset();
+    if (RFSavesForWindow* const saves = m_report.instance.states.find<RFSavesForWindow>()) {
+        for (const auto& [row, why] : m_leftOut)
+            saves->refused.push_back(row);
+        return;
+    }
     auto [refused, error] = m_leftOut.front();
     refused.othersSaved = counts().all();
     refused.othersRefused = int(m_leftOut.size()) - 1;
@@ -286,6 +331,11 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
     m_pass.reset(); // the host may want to retrieve now
     RFInstance& instance = m_report.instance;
     instance.states.of<RFLastRefusal>().row = refused;
+    if (RFSavesForWindow* const saves = instance.states.find<RFSavesForWindow>()) {
+        if (refused)
+            saves->refused.push_back(*refused);
+        return ShrNoteReason(error.text, error.kind);
+    }
     const std::u16string message =
         error.tellsEverything ? error.text : rfLoadMessage(RFMessage::updateFailed, error.text, error.sql);
     RFDbError told = {error.code, message, error.sql, error.buffer, error.row};
@@ -321,9 +371,7 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
 static std::u16string reasonFor(const RFUpdateError& error) {
     if (error.kind == ShrFailureKind::conflict)
         return u"Somebody else changed or deleted it after it was read here.";
-    // All databases call it by this name, though each in a sentence of its own.
-    if (error.kind != ShrFailureKind::rule ||
-        ShrLower(error.text).find(u"foreign key constraint") == std::u16string::npos)
+    if (error.rule != ShrDbRule::foreignKey)
         return error.text;
     return error.buffer == int(RFBufferKind::deleted) ? u"Other records belong to it, so it cannot be deleted."
                                                       : u"It belongs to a record that does not exist.";

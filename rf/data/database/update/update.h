@@ -42,6 +42,7 @@ private:
     bool begin();
     RFUpdateFailure writeRows();
     RFUpdateFailure commit();
+    bool beginAgain(const RFUpdateError& error); // when the server had ended the connection before
     void leaveOutIncompleteRows();
     bool savesOthers() const;
     // Returns the row that caused the error.
@@ -60,6 +61,7 @@ private:
     std::optional<RFRowPass> m_pass;  // the host cannot move rows during the update
     std::optional<Attempt> m_attempt; // the last one, if it has not failed
     bool m_asksAll = false;           // see rfLearnWhatIsSaved
+    bool m_hasNewConnection = false;
     std::optional<RFRefusedRow> m_givenUp;
     std::vector<std::pair<RFRefusedRow, RFUpdateError>> m_leftOut;
 };

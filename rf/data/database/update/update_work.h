@@ -69,8 +69,14 @@ private:
 struct RFUpdateWork {
     RFUpdateWork(RFRowframe& report, CVTransaction& transaction, const RFWrittenRows::Target& target)
         : report(report), table(*report.table), columns(*report.instance.columns), transaction(transaction),
-          stored(report, transaction), builder(table, columns, stored, transaction.rules), runner(transaction),
-          waiting(*this), piece(transaction.piece()), earlier(columns, target, piece) {}
+          stored(report, transaction), builder(table, columns, stored, transaction.rules),
+          runner(transaction, keptBy(report)), waiting(*this), piece(transaction.piece()),
+          earlier(columns, target, piece) {}
+
+    static RFKeptStatements* keptBy(const RFRowframe& report) {
+        RFSavesForWindow* const saves = report.instance.states.find<RFSavesForWindow>();
+        return saves ? &saves->statements : nullptr;
+    }
 
     RFStatementRunner::Found find(const RFRowStatement& select, const std::vector<int>& columns) {
         return runner.find(select.sql, select.values, rfWantedFor(this->columns, columns));

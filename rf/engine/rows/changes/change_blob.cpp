@@ -114,6 +114,37 @@ bool rfTakeChanges(RFRowframe& report, RFChangeMessage message) {
     return isTaken && message.isSound;
 }
 
+void rfTakeAnswer(RFRowframe& report, std::span<const std::byte> changes) {
+    const RFDataRows dataRows(report.instance);
+    RFColumnTable& table = *report.instance.columns;
+    RF_MI_DATA_BLOB_ITER stream(changes);
+    for (const std::u16string_view expected : {kBanner, kVersion})
+        if (stream.ReadText() != expected)
+            return;
+    table.columnsChanged();
+    if (!readColumns(table.rows().columns(), stream))
+        return;
+    RFChangeMessage answer = readMessage(table.rows().columns(), rfShownBlobs(table), stream);
+    const int rowsBefore = table.primary.rowCount();
+    rfTableTakeChanges(table, answer);
+    const RFRowLedger& ledger = table.rows().ledger;
+    for (const RFChangeMessage::Change& change : answer.changes) {
+        const int index =
+            change.record.notes.origin ? table.primary.FindRowById(change.record.notes.origin->number) : -1;
+        if (index < 0)
+            continue;
+        // Whoever has taken a change back meanwhile has what is saved.
+        RFRow& row = table.primary.row(index);
+        bool isChanged = row.isNew() || ledger.isRefused(row) || !ledger.account(row.id).unanswered.empty();
+        for (int column = 1; column < table.count(); ++column)
+            isChanged |= row.hasOriginal(column) || table.columns[size_t(column)].isBlob();
+        if (!isChanged)
+            row.flags.set(RFRowFlag::modified, false);
+    }
+    rfInstanceRowsChanged(
+        report.instance, {table.primary.rowCount() == rowsBefore ? RFRowsChange::itemChanged : RFRowsChange::replaced});
+}
+
 void rfBeginSending(RFRowframe& report) {
     rfFollowRollback(report.instance);
 }

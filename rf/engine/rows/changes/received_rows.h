@@ -28,5 +28,7 @@ bool rfTableTakeChanges(RFColumnTable& table, RFChangeMessage& message);
 
 // Take and send changes, in whatever form they travel (change_blob.cpp, rf/json/).
 bool rfTakeChanges(RFRowframe& report, RFChangeMessage message);
+// The changes that another copy gives back once it has saved what this one has sent. The rows stay where they are seen.
+void rfTakeAnswer(RFRowframe& report, std::span<const std::byte> changes);
 void rfBeginSending(RFRowframe& report);  // only what is committed counts as saved
 void rfFinishSending(RFRowframe& report); // after all rows were told

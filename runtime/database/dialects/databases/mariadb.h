@@ -111,6 +111,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .misreadWarning = u"Truncated incorrect",
         .checkingStatement = u"prepare checked from ",
         .cancelQuery = u"select concat('kill query ', connection_id())",
+        .sessionQuery = u"select 1 from information_schema.processlist where id = {}",
         .lockTimeout = u"set innodb_lock_wait_timeout = {}, lock_wait_timeout = {}",
         .timeZone = u"set time_zone = if(@@session.time_zone = @@global.time_zone and "
                     u"convert_tz('2000-01-01', '+00:00', '{}') is not null, '{}', @@session.time_zone)",

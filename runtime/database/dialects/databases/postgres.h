@@ -79,6 +79,7 @@ constexpr Dialect kPostgres = {
     .emptyStatement = u";",
     .detailsMark = u"DETAIL:",
     .cancelQuery = u"select 'select pg_cancel_backend(' || pg_backend_pid() || ')'",
+    .sessionQuery = u"select 1 from pg_stat_activity where pid = {}",
     .lockTimeout = u"set lock_timeout = '{}s'",
     .timeZone = u"select set_config('timezone', '{}', false) from pg_settings where name = 'TimeZone' and "
                 u"source in ('default', 'configuration file', 'command line')",

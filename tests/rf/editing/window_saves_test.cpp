@@ -1,0 +1,218 @@
+// People go on while their window saves.
+#include "rf/control/rows/unsaved_rows.h"
+#include "rf/data/window_saves.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/rowframe.h"
+#include "tests/rf/editing/form.h"
+#include "tests/support/cut_connection.h"
+#include "tests/support/mariadb_server.h"
+#include "tests/support/postgres_server.h"
+#include "tests/support/test_database.h"
+
+#include <QTest>
+
+#include <optional>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class WindowSaves : public DatabaseTest {
+protected:
+    WindowSaves() {
+        database.run(u"create table t (id " + identityType() +
+                     u" primary key, a varchar(20) unique, b varchar(20) not null);"
+                     u"create table line (t integer references t (id));"
+                     u"insert into t (a, b) values ('one', 'x'), ('two', 'x'), ('three', 'x');"
+                     u"insert into line values (3)");
+        if (!isSqlite())
+            line.emplace(isPostgres() ? PostgresServer::instance().port() : MariaDbServer::instance().port());
+        open();
+    }
+    void open() {
+        std::u16string definition = formOf(
+            {{"id", "long", "tabsequence=0", "key=yes identity=yes"}, {"a"}, {"b", "char(20)", "edit.required=yes"}},
+            button("save", 13, "header", 180) + button("load", 2, "header", 100) + button("drop", 10, "header", 20));
+        definition.insert(definition.find(u") column(band"),
+                          uR"(retrieve="select id, a, b from t order by id" update="t" updatewhere=1)");
+        form.emplace(definition, 0, RF_EX_FORM_HABITS);
+        rfSetEventFlags(form->window, ~0u, ~uint32_t(RF_WANTS_SQL_PREVIEW), nullptr);
+        form->instance->report->table->connection.login =
+            line ? line->loginThrough(database.login()) : database.login();
+        ASSERT_EQ(form->instance->report->Retrieve(), 3);
+    }
+    void fill(int row, int column, std::u16string_view text) {
+        form->click(cell(row, column));
+        form->press("Ctrl+A");
+        form->type(text);
+    }
+    void save() {
+        form->press("Alt+S");
+        hear();
+    }
+    void hear() {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !rfIsSavingBehind(*form->instance->report); }, 20000));
+    }
+    std::string stored() { return database.query(u"select id, a, b from t order by id"); }
+    int changed() const { return int(form->send(RFM_MODIFIEDCOUNT) + form->send(RFM_DELETEDCOUNT)); }
+
+    std::optional<CutConnection> line;
+    std::optional<Form> form;
+};
+ROWFRAME_ON_EVERY_DATABASE(WindowSaves);
+
+TEST_P(WindowSaves, KeepNobodyFromTyping) {
+    if (line)
+        line->milliseconds = 20;
+    fill(1, 3, u"first");
+    form->press("Alt+S");
+    fill(2, 3, u"second");
+    form->press("Tab");
+    form->type(u"thr");
+    hear();
+    EXPECT_EQ(stored(), "1|one|first\n2|two|x\n3|three|x\n");
+    EXPECT_EQ(form->edited(), "thr");
+    form->type(u"ee!\t");
+    save();
+    EXPECT_EQ(stored(), "1|one|first\n2|two|second\n3|three!|x\n");
+    EXPECT_EQ(changed(), 0);
+    EXPECT_TRUE(form->messages.empty());
+}
+
+// What a database may have by now cannot be taken back, and looks saved only when it is.
+TEST_P(WindowSaves, AgreeWithTheDatabaseWhateverIsTakenBackMeanwhile) {
+    if (line)
+        line->milliseconds = 20;
+    fill(1, 3, u"first");
+    form->press("Alt+S");
+    fill(1, 3, u"again");
+    form->press("Tab, Ctrl+Z, Ctrl+Z");
+    hear();
+    EXPECT_EQ(changed(), 0);
+    EXPECT_EQ(form->item(1, 3), "first");
+    EXPECT_EQ(stored(), "1|one|first\n2|two|x\n3|three|x\n");
+    fill(1, 3, u"last");
+    save();
+    EXPECT_EQ(stored(), "1|one|last\n2|two|x\n3|three|x\n");
+}
+
+TEST_P(WindowSaves, InsertARowOnceWhoseCommitWasNotAnswered) {
+    if (!line)
+        GTEST_SKIP() << "it has no line";
+    int row = 4;
+    for (const CutConnection::When when : {CutConnection::When::beforeCommit, CutConnection::When::afterCommit}) {
+        rfInsertRow(form->window, 0);
+        fill(row, 2, u"new" + ShrIntegerText(row));
+        form->type(u"\tx");
+        line->when = when;
+        form->press("Alt+S");
+        fill(row, 2, u"newer" + ShrIntegerText(row));
+        form->press("Tab");
+        QTest::qWait(300);
+        line->when = CutConnection::When::never;
+        hear();
+        save();
+        EXPECT_EQ(changed(), 0);
+        row++;
+    }
+    EXPECT_EQ(database.query(u"select a, b from t order by id"), "one|x\ntwo|x\nthree|x\nnewer4|x\nnewer5|x\n");
+}
+
+TEST_P(WindowSaves, LoseNothingWhenTheServerStops) {
+    if (!line)
+        GTEST_SKIP() << "it has no server";
+    for (int row = 1; row <= 3; ++row)
+        fill(row, 3, u"mine");
+    line->goneAt = "UPDATE";
+    save();
+    EXPECT_EQ(changed(), 3);
+    EXPECT_TRUE(form->messages.empty());
+    line->goneAt = nullptr;
+    line->isGone = false;
+    save();
+    EXPECT_EQ(changed(), 0);
+    EXPECT_EQ(stored(), "1|one|mine\n2|two|mine\n3|three|mine\n");
+}
+
+TEST_P(WindowSaves, TakeAMomentOnAnyLine) {
+    if (!line)
+        GTEST_SKIP() << "it has no line";
+    fill(1, 3, u"first");
+    save();
+    line->roundTrips = 0;
+    fill(2, 3, u"second");
+    save();
+    EXPECT_LE(line->roundTrips, 6);
+    fill(3, 3, u"third");
+    line->isGone = true; // the server ends what nobody uses
+    QTest::qWait(100);
+    line->isGone = false;
+    save();
+    EXPECT_EQ(stored(), "1|one|first\n2|two|second\n3|three|third\n");
+}
+
+// One row that cannot be saved keeps no other one back, and stays in sight.
+TEST_P(WindowSaves, LeaveOutWhatIsRefusedAndSayWhy) {
+    fill(1, 3, u"mine");
+    fill(2, 2, u"one");
+    rfInsertRow(form->window, 0);
+    fill(4, 2, u"unfinished");
+    save();
+    EXPECT_EQ(stored(), "1|one|mine\n2|two|x\n3|three|x\n");
+    EXPECT_EQ(changed(), 2);
+    EXPECT_TRUE(form->messages.empty()) << "a box would interrupt people";
+    const RFUnsavedRows& rows = form->instance->states.of<RFUnsavedRows>();
+    EXPECT_FALSE(rows.isRefused(*form->instance, 0));
+    EXPECT_TRUE(rows.isRefused(*form->instance, 1));
+    EXPECT_TRUE(rows.isRefused(*form->instance, 3));
+
+    form->inNextMessageBox([&] { form->press("Alt+U"); }); // who saves it again as it is has to decide
+    save();
+    EXPECT_EQ(form->item(2, 2), "two");
+    EXPECT_EQ(changed(), 1);
+    fill(4, 3, u"done");
+    save();
+    EXPECT_EQ(changed(), 0);
+    EXPECT_EQ(form->messages.size(), 1u);
+}
+
+TEST_P(WindowSaves, BringBackWhatCannotBeDeleted) {
+    form->click(cell(3, 2));
+    form->press("Alt+D");
+    ASSERT_EQ(rfRowCount(form->window, RF_PRIMARY), 2);
+    save();
+    EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
+    EXPECT_EQ(changed(), 0);
+    fill(1, 3, u"mine");
+    save();
+    EXPECT_EQ(stored(), "1|one|mine\n2|two|x\n3|three|x\n");
+}
+
+// Somebody else has changed it: who is shown that may type again, and that counts.
+TEST_P(WindowSaves, OverwriteNobodyUnseen) {
+    fill(1, 3, u"mine");
+    fill(2, 3, u"mine");
+    database.run(u"update t set b = 'theirs' where id = 2");
+    save();
+    EXPECT_EQ(stored(), "1|one|mine\n2|two|theirs\n3|three|x\n");
+    EXPECT_EQ(changed(), 1);
+    fill(2, 3, u"ours");
+    save();
+    EXPECT_EQ(changed(), 0);
+    EXPECT_EQ(stored(), "1|one|mine\n2|two|ours\n3|three|x\n");
+}
+
+TEST_P(WindowSaves, AreOverBeforeOtherRowsCome) {
+    if (line)
+        line->milliseconds = 20;
+    fill(1, 3, u"mine");
+    form->press("Alt+S, Alt+L");
+    EXPECT_TRUE(form->messages.empty());
+    EXPECT_EQ(form->item(1, 3), "mine");
+    fill(2, 3, u"mine");
+    form->press("Alt+S");
+    form.reset(); // its host ends the window
+    EXPECT_EQ(stored(), "1|one|mine\n2|two|mine\n3|three|x\n");
+}
+
+} // namespace
