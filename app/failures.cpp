@@ -7,12 +7,19 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <mutex>
 #include <ranges>
 #include <utility>
 
 namespace {
 
 std::vector<std::string> waitingErrors, workNames;
+std::mutex waitingErrorsMutex; // a window saves on another thread
+
+std::vector<std::string> takeWaitingErrors() {
+    const std::lock_guard lock(waitingErrorsMutex);
+    return std::exchange(waitingErrors, {});
+}
 
 // One line that names what it is about. What a driver says may have several; those that begin with blanks show a place.
 std::string asLine(const std::string& text) {
@@ -44,8 +51,9 @@ void onLog(int32_t severity, const char16_t* words) {
     if (text.starts_with(kUsualTitle))
         text.erase(0, kUsualTitle.size());
     if (severity == kWarning)
-        Progress::say("rowframe: warning: " + asLine(text));
-    else if (severity < kWarning && std::ranges::find(waitingErrors, text) == waitingErrors.end())
+        return Progress::say("rowframe: warning: " + asLine(text));
+    const std::lock_guard lock(waitingErrorsMutex);
+    if (severity < kWarning && std::ranges::find(waitingErrors, text) == waitingErrors.end())
         waitingErrors.push_back(text);
 }
 
@@ -102,16 +110,17 @@ void listenToLibrary() {
 }
 
 void sayWaitingErrors() {
-    for (const std::string& error : std::exchange(waitingErrors, {}))
+    for (const std::string& error : takeWaitingErrors())
         Progress::say("rowframe: " + asLine(error));
 }
 
 bool hasWaitingErrors() {
+    const std::lock_guard lock(waitingErrorsMutex);
     return !waitingErrors.empty();
 }
 
 std::string withWaitingErrors(std::string what) {
-    for (const std::string& error : std::exchange(waitingErrors, {}))
+    for (const std::string& error : takeWaitingErrors())
         if (what.find(withoutPlace(error)) == what.npos)
             what += "\n\n" + error;
     return what;
@@ -124,7 +133,7 @@ std::string sayFailure(const std::string& what) {
         all += (all.empty() ? "" : "\n\n") + text;
     };
     say("rowframe: ", asLine(withoutDriversEnd(what)));
-    for (const std::string& error : std::exchange(waitingErrors, {}))
+    for (const std::string& error : takeWaitingErrors())
         if (what.find(withoutPlace(error)) == what.npos)
             say("rowframe: ", asLine(error));
     if (const std::string_view mend = mendOf(what); !mend.empty())

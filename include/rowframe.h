@@ -569,11 +569,8 @@ RF_API int32_t DS_SetNotifyFunc(RFInstance* instance, RFNotify callback);
  *                  16 NODE_SELECTING   17 NODE_COLLAPSED   18 NODE_EXPANDED   19 NODE_COLLAPSING   20 NODE_EXPANDING
  *
  * This function and the next two take a window and null, or 0 and a report. */
-enum {
-    RF_WANTS_DB_ERROR = 1 << 29, /* of the first mask */
-    RF_WANTS_SQL_PREVIEW =
-        1 << 29 /* of the second. Without it a window with the habits of forms saves while people go on */
-};
+enum { RF_WANTS_DB_ERROR = 1 << 29 };    /* of the first mask */
+enum { RF_WANTS_SQL_PREVIEW = 1 << 29 }; /* of the second; without it a window saves while people type on */
 RF_API int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, RFInstance* instance);
 /* Eight arguments of the event that is running: numbers, and addresses of texts that live as long as the event. */
 RF_API const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* instance);
@@ -584,7 +581,7 @@ RF_API int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* instance);
 RF_API int16_t rfRefuseItem(RFWindow window, const char16_t* why);
 
 /* Takes what the library logs: 1 fatal, 2 error, 3 warning, 4 and more for those who look closer. Unlike an event it
- * comes in the midst of work: it must not change or end reports. */
+ * comes in the midst of work, and from another thread while a window saves: it must not change or end reports. */
 typedef void (*RFLog)(int32_t severity, const char16_t* text);
 RF_API void rfInitLog(RFLog log);
 
