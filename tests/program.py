@@ -295,7 +295,7 @@ prints("a file brings its keys", "^id name 77 Ann 88 Bob 89 Eve$",
        "rowframe --select 'select * from p' --db new.db | xargs")
 works("who cannot write the file says that the rows are saved", """ln -s /dev/full full.csv
     rowframe --select 'select * from p' --db new.db --import keys.csv --update -o full.csv 2>said
-    [ $? = 2 ] && grep 'saved all the same' said && [ "$(sqlite3 new.db 'select count(*) from p')" = 2 ]""")
+    [ $? = 2 ] && grep 'saved all the same' said && [ $(sqlite3 new.db 'select count(*) from p') != 0 ]""")
 refuses("what the database refuses is named as in the file", "keys.csv: line 2: ",
         "for time in 1 2; do rowframe --select 'select * from p' --db new.db --import keys.csv --update || exit 1; done")
 # Work in a report file

@@ -107,16 +107,22 @@ with shown(f"{examples}/orders.srf", "Orders") as form:
     colleague = sqlite3.connect(f"{work}/sales.db", isolation_level=None)
     colleague.execute("BEGIN IMMEDIATE")
     keys("key", "ctrl+s")
-    hears("object:state-changed:showing", "Saving changes", 1)
-    assert "notification" in [window.getRoleName() for window in form.getApplication()]
+    time.sleep(1.5)  # the window goes on
+    assert "notification" not in [window.getRoleName() for window in form.getApplication()]
     colleague.execute("ROLLBACK")
     hears("object:state-changed:focused", "Saved", 1)
     paid.queryAction().doAction(0)
     hears("object:state-changed:checked", "Paid", int(was_paid != "Y"))
+    colleague.execute("BEGIN IMMEDIATE")
+    keys("key", "ctrl+s")
     cells("New")[0].queryAction().doAction(0)
     hears("object:children-changed:add", "Orders")
     cells("Delete")[0].queryAction().doAction(0)
     hears("object:children-changed:remove", "Orders")
+    keys("key", "alt+F4")  # it waits for the database
+    hears("object:state-changed:showing", "Saving changes", 1)
+    assert "notification" in [window.getRoleName() for window in form.getApplication()]
+    colleague.execute("ROLLBACK")
 assert saved(f"SELECT price, paid FROM orders WHERE id = {order}") == (77.25, "N" if was_paid == "Y" else "Y")
 
 # What a nested report has for a customer stands under its object.
