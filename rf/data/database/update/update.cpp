@@ -103,7 +103,7 @@ bool RFUpdateDbi::Run() {
         const bool goesOn = savesOthers() && refused && !failure->tellsEverything && m_leftOut.size() < kMostLeftOut;
         if (goesOn && failure->kind == ShrFailureKind::conflict) {
             noteConflicts(*failure);
-            refused = withContested(*refused);
+            refused->reason = contestedIn(*refused);
         }
         if (!goesOn || !begin()) {
             m_leftOut.clear();
