@@ -133,7 +133,8 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
             return;
     }
     highlight(object, style);
-    if (const auto& narrow = narrowPlacesOf(*object.band); !m_isInTable && narrow.contains(&object))
+    if (const auto& narrow = narrowPlacesOf(*object.band);
+        (!m_isInTable || (!m_isInHeadings && m_headings.empty())) && narrow.contains(&object))
         style.narrow = narrow.at(&object);
     const int32_t border =
         style.border > 0 ? m_items.fromPixels(2 * (style.borderWidth > 0 ? style.borderWidth : 3)) : 0;
@@ -211,7 +212,9 @@ void RFHTMLAbsPositionRenderer::writeLine(const RFBand& band, const RFWebStyle& 
     } else if (m_isInHeadings && !isHeading)
         m_out << u"</THEAD>";
     m_isInHeadings = isHeading;
-    m_writer->writeElement(u"TR", lineTag(band, style));
+    RFWebStyle row = style; // without headings of the whole page it stands as on paper
+    row.hasNarrowLines = !isHeading && m_headings.empty() && !narrowPlacesOf(band).empty();
+    m_writer->writeElement(u"TR", lineTag(band, row));
     const std::u16string_view end = isHeading ? u"</TH>" : u"</TD>";
     std::vector<const RFGob*> waiting;
     int column = 0;
