@@ -189,6 +189,7 @@ void RFInPlaceEditor::explain(std::u16string_view text) {
         place = {rect.left, rect.top};
     }
     dropNote();
+    m_noteRow = m_instance.columns->currentRow;
     m_control.accessible().say(text);
     m_hint = std::make_unique<RFTooltipWindow>(
         *m_control.window(),

@@ -87,7 +87,8 @@ void RFInPlaceEditor::follow() {
         followTo(*object, *plan);
     } else {
         announceRichLeaving();
-        leave();
+        if (m_item != Item() || m_noteRow != m_instance.columns->currentRow)
+            leave();
         m_field.hide();
     }
     tellLostLetters();

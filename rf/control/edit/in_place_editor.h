@@ -171,6 +171,7 @@ private:
     RFTextVisit m_visit;
     std::u16string m_waiting;                // letters that were typed behind the last item
     std::unique_ptr<RFTooltipWindow> m_hint; // the note that explain() shows
+    int m_noteRow = -1;                      // where it was shown
 
     std::unique_ptr<RFChoiceList> m_list;
     bool m_opensAtRelease = false;

@@ -50,11 +50,14 @@ void RFUnsavedRows::hear(RFRowframeCtrl& control, const RFWindowSaved& answer) {
         text = u"Nothing is saved: " + firstLine(answer.failure);
     else if (answer.refused.size() > 1)
         text += rfFormatMessage(u" %ld rows are not saved.", {int(answer.refused.size())});
-    if (text.empty())
-        control.accessible().say(u"Saved");
-    else
-        control.editor().explain(text);
     control.window()->invalidateAll();
+    if (text.empty())
+        return control.accessible().say(u"Saved");
+    control.post(
+        [text](RFRowframeCtrl& later) { // a row that has come back takes the keys, and notes go when these move
+            later.editor().followIfDue();
+            later.editor().explain(text);
+        });
 }
 
 void RFUnsavedRows::tellReason(RFRowframeCtrl& control) {

@@ -9,8 +9,11 @@
 #include "tests/support/postgres_server.h"
 #include "tests/support/test_database.h"
 
+#include <QApplication>
 #include <QTest>
+#include <QWidget>
 
+#include <algorithm>
 #include <optional>
 
 using namespace std::chrono_literals;
@@ -52,6 +55,11 @@ protected:
     }
     void hear() {
         EXPECT_TRUE(QTest::qWaitFor([&] { return !rfIsSavingBehind(*form->instance->report); }, 20000));
+    }
+    static bool hasNote() {
+        return std::ranges::any_of(QApplication::topLevelWidgets(), [](const QWidget* window) {
+            return window->isVisible() && window->windowType() == Qt::ToolTip;
+        });
     }
     std::string stored() { return database.query(u"select id, a, b from t order by id"); }
     int changed() const { return int(form->send(RFM_MODIFIEDCOUNT) + form->send(RFM_DELETEDCOUNT)); }
@@ -177,12 +185,14 @@ TEST_P(WindowSaves, LeaveOutWhatIsRefusedAndSayWhy) {
 }
 
 TEST_P(WindowSaves, BringBackWhatCannotBeDeleted) {
-    form->click(cell(3, 2));
+    form->click(cell(3, 1));
     form->press("Alt+D");
     ASSERT_EQ(rfRowCount(form->window, RF_PRIMARY), 2);
     save();
     EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
     EXPECT_EQ(changed(), 0);
+    form->wait();
+    EXPECT_TRUE(hasNote()) << "it says why";
     fill(1, 3, u"mine");
     save();
     EXPECT_EQ(stored(), "1|one|mine\n2|two|x\n3|three|x\n");
