@@ -333,7 +333,7 @@ until_true "it ends" is_gone $pid
 ! wait $pid
 mkdir "$work/stick"
 start Bills "$bin/rowframe" "$work/bills.srf" --show -o "$work/stick/bills.kvr"
-rmdir "$work/stick"
+rm -r "$work/stick"
 xdotool key alt+F4
 until_true "it tells" is_active "Rowframe Error"
 xdotool key Return
