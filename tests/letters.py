@@ -170,6 +170,7 @@ LETTERS = {
                                   l.p("One", BOX + ' fo:background-color="#ffffcc" style:join-border="true"') + l.p("Two", BOX + ' fo:background-color="#ffffcc"') + l.p("Yours")),
     "text_boxes": Letter(lambda l: l.p(l.box(l.p("in the") + l.p("margin"), 1.6, 2, -1.8, 0) + "Ann Reed") + l.p(WORDS * 2) +
                          l.p(l.box(l.p("Tickets") + l.p("at the door"), 5, 2, 5, 1, 'fo:border="1pt solid #000000" fo:background-color="#1f5a7a"') + WORDS * 3)),
+    "text_box_below_the_text": Letter(lambda l: l.p(l.box(l.p("Bank of York"), 8, 1, 4, 26) + "Ann Reed") + lines(60)(l)),
     "spaced_and_small": Letter(lambda l: l.p(l.span("Spaced headline", 'fo:letter-spacing="0.15cm"')) + l.p(l.span("Saint Mary School of Music", 'fo:font-variant="small-caps"') + " in York") +
                                l.p(l.span(WORDS, 'fo:letter-spacing="0.03cm"')) + l.p("Yours")),
     "heights_of_rows": Letter(lambda l: l.table([

@@ -6,6 +6,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -109,7 +111,7 @@ Broken breakLines(std::vector<Line>& lines, double pageEnd, int pageHeight, doub
 }
 
 // With the top of each in the whole text; a row comes before the lines of its cells.
-void forEachLine(const std::vector<Line>& lines, double origin, const auto& visit) {
+void forEachLine(std::span<const Line> lines, double origin, const auto& visit) {
     for (const Line& line : lines) {
         visit(line, origin + line.top);
         for (const std::vector<Line>& cell : line.cells)
@@ -256,18 +258,24 @@ void CVRichLayout::joinPages() {
 void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, std::optional<CVColor> color) const {
     const auto forEachPiece = [&](const auto& visit) {
         int paragraph = -1;
-        forEachLine(m_lines, 0, [&](const Line& line, double lineTop) {
-            const double y = corner.y + lineTop;
-            paragraph += line.startsParagraph;
-            const bool isSeen = y + line.height > top + 1 && y < bottom;
-            for (const CVRichPiece& piece : line.pieces)
-                // A picture is on the page of its paragraph. Where there are no pages, it may be seen without that.
-                if (isSeen || (piece.kind == Kind::hanging && !m_isBroken))
-                    visit(piece, rectOf(piece, lineTop).moved(corner.x, corner.y), y, paragraph);
-        });
+        const auto isBetween = [&](const Line& line, double y) { return y + line.height > top + 1 && y < bottom; };
+        for (auto block = m_lines.begin(); block != m_lines.end(); ++block) {
+            // Whatever hangs is on the page of its paragraph. Where there are no pages, it may be seen without that.
+            const auto anchor = std::find_if_not(block, m_lines.end(), std::mem_fn(&Line::isFrame));
+            const bool isFrame = m_isBroken && block->isFrame && anchor != m_lines.end();
+            const bool isFrameSeen = isFrame && isBetween(*anchor, corner.y + anchor->top);
+            forEachLine({&*block, 1}, 0, [&](const Line& line, double lineTop) {
+                const double y = corner.y + lineTop;
+                paragraph += line.startsParagraph;
+                const bool isSeen = isFrame ? isFrameSeen : isBetween(line, y);
+                for (const CVRichPiece& piece : line.pieces)
+                    if (isSeen || (piece.kind == Kind::hanging && !m_isBroken))
+                        visit(piece, rectOf(piece, lineTop).moved(corner.x, corner.y), y, paragraph, isFrame);
+            });
+        }
     };
     const auto drawHanging = [&](bool behindText) {
-        forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double, int) {
+        forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double, int, bool) {
             if (piece.kind != Kind::hanging)
                 return;
             const CVRichPicture& picture = *piece.run->picture;
@@ -275,23 +283,39 @@ void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, s
                 device.drawPicture(picture.picture, rect);
         });
     };
+    // The end of a page cuts what is higher than it, but nothing that hangs there.
+    const auto cut = [&](std::optional<CVSavedState>& saved, const CVRect& rect, bool isInFrame) {
+        if (!m_isBroken || isInFrame || (rect.top >= top - 1 && rect.bottom <= bottom))
+            return;
+        const CVRect bounds = device.clipBounds();
+        saved.emplace(device);
+        device.clip(CVRect{bounds.left, top - 1, bounds.right, bottom});
+    };
     drawHanging(true);
     // Neighbours share a border, which the ground of neither may cover.
-    forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double, int) {
-        if (piece.kind == Kind::ground && !color)
-            device.fillRect(rect, piece.style.color);
+    forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double, int, bool isInFrame) {
+        if (piece.kind != Kind::ground || color)
+            return;
+        std::optional<CVSavedState> saved;
+        cut(saved, rect, isInFrame);
+        device.fillRect(rect, piece.style.color);
     });
     int begun = -1;
-    forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double y, int paragraph) {
+    forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double y, int paragraph, bool isInFrame) {
         if (std::exchange(begun, paragraph) != paragraph)
             device.beginParagraph(paragraph);
+        if (piece.kind == Kind::hanging || piece.kind == Kind::ground)
+            return;
+        std::optional<CVSavedState> saved;
+        cut(saved, rect, isInFrame);
         CVLineStyle style = piece.style;
         style.color = color.value_or(style.color);
         if (piece.kind == Kind::picture)
             device.drawPicture(piece.run->picture->picture, rect);
         else if (piece.kind == Kind::frame)
             drawFrame(device, rect, piece.sides, CVPen::solid(style.color));
-        else if (!piece.text.empty() && (piece.kind == Kind::mark || (rect.bottom > top && rect.top < bottom)))
+        else if (!piece.text.empty() &&
+                 (piece.kind == Kind::mark || isInFrame || (rect.bottom > top && rect.top < bottom)))
             device.drawTextLine(piece.text, corner.x + piece.x, std::round(y + piece.baseline), piece.font, style);
     });
     drawHanging(false);

@@ -66,6 +66,10 @@ CVRect withRoomForFrames(const RFInstance& instance, CVRect clip) {
     return {clip.left - (isAtMargin ? frame.left : 0), clip.top, clip.right, clip.bottom + frame.bottom};
 }
 
+bool isLetterOnPaper(const RFInstance& instance) {
+    return instance.presentation == RFPresentation::richText && instance.units.isOnPaper();
+}
+
 // Whether an object has the same left and right edge in every row, and draws nothing beyond them but its border.
 bool standsStill(const RFGob& object) {
     const bool isText = object.isField() || object.kind == RFObjectKind::text;
@@ -163,13 +167,10 @@ int RFPaintService::VisitDetailBand(RFBand&) {
     if (rows.isEmpty() || seen.isEmpty() || m_instance.columns->primary.rowCount() == 0)
         return 1;
     CVSavedState saved(m_device);
-    const bool reachesMargins = m_instance.presentation == RFPresentation::richText && isOnPaper();
     // Pictures and frames of a letter may be in the margins.
-    const CVRect& across = reachesMargins ? m_updateBounds : seen;
-    const bool isBeginning =
-        reachesMargins && rfInstanceRowPosition(m_instance, m_instance.view.firstRow) >= m_instance.view.scrollY;
-    m_device.clip(
-        withRoomForFrames(m_instance, {across.left, isBeginning ? across.top : reach.top, across.right, reach.bottom}));
+    m_device.clip(withRoomForFrames(m_instance, isLetterOnPaper(m_instance)
+                                                    ? m_updateBounds
+                                                    : CVRect{seen.left, reach.top, seen.right, reach.bottom}));
     m_focusFrame.reset();
     rfForEachStripBand(m_instance, rfClientToStripY(m_instance, m_places, std::max(seen.top - 1, rows.top)),
                        rfClientToStripY(m_instance, m_places, std::min(seen.bottom + kReachAbove, rows.bottom)),
@@ -191,10 +192,15 @@ void RFPaintService::paintFixedBand(RFBand& band, const CVRect& rect, int row) {
 void RFPaintService::paintStripBand(const RFStripBand& band) {
     if (m_instance.printJob)
         m_instance.printJob->PumpPrintMessages();
-    const CVRect rect{m_places.rows.left, rfStripToClientY(m_instance, m_places, band.top), m_places.rows.right,
-                      rfStripToClientY(m_instance, m_places, band.bottom)};
+    const int32_t top = rfStripToClientY(m_instance, m_places, band.top);
+    CVRect rect{m_places.rows.left, top, m_places.rows.right, rfStripToClientY(m_instance, m_places, band.bottom)};
     if (!needsPaint({rect.left, rect.top - kReachAbove, rect.right, rect.bottom + 1}))
         return;
+    if (isLetterOnPaper(m_instance)) {
+        rect = rect.intersected(m_places.rows);
+        if (rect.isEmpty()) // it begins on the next page
+            return;
+    }
     const bool isDetail = band.band->kind == RFBandKind::detail;
     const bool isAlone = m_instance.rowsPerDetail < 2;
     const bool isSelected = isDetail && m_instance.columns->primary.layout(band.row).isSelected;
@@ -203,7 +209,7 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
     const bool isNode = isSelectedNode(band);
     paintBandBackground(*band.band, band.row, rect,
                         isHighlighted || (isNode && (isDetail || band.band->background.color)));
-    Place place{.origin = {rfInstanceReportToClientX(m_instance, 0, m_isSecondPane), rect.top},
+    Place place{.origin = {rfInstanceReportToClientX(m_instance, 0, m_isSecondPane), top},
                 .clip = withRoomForFrames(m_instance, {rect.left, rect.top - 1, rect.right, rect.bottom}),
                 .row = band.row,
                 .isHighlighted = isHighlighted,

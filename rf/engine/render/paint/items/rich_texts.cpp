@@ -42,17 +42,15 @@ void rfPaintLetterBand(RFInstance& instance, CVDevice& device, const RFBand& ban
     // A footer is at the lower end of its band, not directly below the text.
     if (band.kind == RFBandKind::footer && instance.units.isOnPaper())
         corner.y = std::max(corner.y, rect.bottom - letter.text->height());
-    // The letterhead of a detail may be in the margins, and objects anchored in a header or footer anywhere on the
-    // sheet.
-    CVRect area = rect;
-    if (instance.units.isOnPaper()) {
-        const CVRect sheet = device.clipBounds();
-        area = band.kind == RFBandKind::detail ? CVRect{sheet.left, sheet.top, sheet.right, rect.bottom} : sheet;
-    }
-    draw(device, *letter.text, corner, area, std::nullopt);
+    // What hangs in a letter may be anywhere on the sheet, but its lines are only those of this page.
+    const bool isOnPaper = instance.units.isOnPaper();
+    if (isOnPaper && band.kind == RFBandKind::detail)
+        letter.text->draw(device, corner, rect.top + 1, rect.bottom);
+    else
+        draw(device, *letter.text, corner, isOnPaper ? device.clipBounds() : rect, std::nullopt);
     rfWarnOfMissingCharacterInLetter(instance, letter.text->missingCharacter());
     if (letter.headerOfFirstPage && letter.corner.y > 0)
         draw(device, *letter.headerOfFirstPage, {corner.x, corner.y - letter.headerOfFirstPage->height()},
-             {area.left, origin.y, area.right, corner.y}, std::nullopt);
+             {device.clipBounds().left, origin.y, device.clipBounds().right, corner.y}, std::nullopt);
     rfPaintLetterBars(device, band, rect, origin.x + letter.corner.x);
 }
