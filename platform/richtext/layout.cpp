@@ -187,6 +187,7 @@ void CVRichLayout::addColumns(std::span<const CVRichBlock> blocks, const CVNewsp
     CVHangingRoom room(look, CVHangingRoom::Of::column);
     std::vector<Line> lines;
     setBlocks(blocks, look, 0, lines, room);
+    m_height += lines.empty() ? 0 : lines.front().top; // the space above the first paragraph is that of all columns
     while (!lines.empty()) {
         auto [line, rest] = cvInColumns(std::move(lines), columns, look.width + gap, roomBelow(m_height));
         line.top = m_height;
@@ -283,13 +284,13 @@ void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, s
                 device.drawPicture(picture.picture, rect);
         });
     };
-    // The end of a page cuts what is higher than it, but nothing that hangs there.
+    // The end of a page cuts what is higher than it, but nothing that hangs there. A last row has its line below it.
     const auto cut = [&](std::optional<CVSavedState>& saved, const CVRect& rect, bool isInFrame) {
-        if (!m_isBroken || isInFrame || (rect.top >= top - 1 && rect.bottom <= bottom))
+        if (!m_isBroken || isInFrame || (rect.top >= top - 1 && rect.bottom <= bottom + 1))
             return;
         const CVRect bounds = device.clipBounds();
         saved.emplace(device);
-        device.clip(CVRect{bounds.left, top - 1, bounds.right, bottom});
+        device.clip(CVRect{bounds.left, top - 1, bounds.right, bottom + 1});
     };
     drawHanging(true);
     // Neighbours share a border, which the ground of neither may cover.

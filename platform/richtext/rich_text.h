@@ -157,6 +157,7 @@ struct CVTableCell {
     Merged merged = Merged::no;
     CVCellPlace place = CVCellPlace::top;
     CVBorderSides borders = {};
+    int borderWidth = 0; // for which its texts make room above them
     std::optional<CVColor> borderColor = {}, ground = {};
     std::vector<CVParagraph> paragraphs;
     int firstParagraph = 0; // of a merged cell in a text that is edited: where these stood in it

@@ -403,6 +403,7 @@ CVRichFormat CVRtfReader::formatIn(const State& state) {
     if (state.runsFromTheRight) {
         format.styles.set(bold, state.isBoldFromTheRight.value_or(format.styles.has(bold)));
         format.styles.set(italic, state.isItalicFromTheRight.value_or(format.styles.has(italic)));
+        format.halfPoints = state.halfPointsFromTheRight.value_or(format.halfPoints);
     }
     return format;
 }

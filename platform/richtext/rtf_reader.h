@@ -60,6 +60,7 @@ private:
         // Scripts that run from the right may have a look of their own, which goes before the other.
         bool runsFromTheRight = false;
         std::optional<bool> isBoldFromTheRight, isItalicFromTheRight;
+        std::optional<int> halfPointsFromTheRight;
         std::optional<Hanging> frame; // of the paragraph, in the way of old programs
     };
     struct Font {

@@ -45,6 +45,7 @@ void CVRtfReader::resetCharacters() {
     m_now.language = m_usualLanguage;
     m_now.isHidden = m_now.runsFromTheRight = m_now.hasOwnFont = m_now.isInCapitals = m_now.isInSmallCapitals = false;
     m_now.isBoldFromTheRight = m_now.isItalicFromTheRight = std::nullopt;
+    m_now.halfPointsFromTheRight = std::nullopt;
     chooseFont(m_defaultFont);
 }
 

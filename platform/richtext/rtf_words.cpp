@@ -77,9 +77,9 @@ bool CVRtfWords::isOfParagraph(std::u16string_view word) {
 
 bool CVRtfWords::saysMore(std::u16string_view word, int number) {
     constexpr std::u16string_view kWords[] = {
-        u"s",      u"rtlch",           u"ltrch",   u"ab",    u"ai",        u"caps",       u"ql",
-        u"ltrpar", u"contextualspace", u"keep",    u"keepn", u"widctlpar", u"lang",       u"langnp",
-        u"scaps",  u"expnd",           u"expndtw", u"cbpat", u"dropcapt",  u"charscalex", u"box"};
+        u"s",      u"rtlch",           u"ltrch", u"ab",       u"ai",         u"afs",  u"caps",   u"ql",
+        u"ltrpar", u"contextualspace", u"keep",  u"keepn",    u"widctlpar",  u"lang", u"langnp", u"scaps",
+        u"expnd",  u"expndtw",         u"cbpat", u"dropcapt", u"charscalex", u"box"};
     constexpr std::u16string_view kWhenZero[] = {u"cf", u"sb", u"sa", u"li", u"ri", u"fi", u"sl"}; // against a style
     constexpr std::u16string_view kBeginnings[] = {u"brdr", u"brsp", u"abs", u"pos", u"ph", u"pv", u"uldash"};
     return std::ranges::count(kWords, word) > 0 ||
@@ -300,6 +300,10 @@ struct CVRtfActions {
         r.m_cellLook.borders = r.m_cellLook.borders | r.m_borderSide;
         r.m_now.paragraph.onPaper = r.m_now.paragraph.onPaper | std::exchange(r.m_linesOfParagraph, {});
     }
+    static void lineWidth(Reader& r, int twips) {
+        if (r.m_borderSide == CVBorderSide::top)
+            r.m_cellLook.borderWidth = std::clamp(twips, 0, 255);
+    }
     static void lineColor(Reader& r, int number) {
         (r.m_borderSide == CVBorderSides() ? r.m_now.paragraph.lineColor : r.m_cellLook.borderColor) = r.color(number);
     }
@@ -449,6 +453,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"ltrch", [](Reader& r, int) { r.m_now.runsFromTheRight = false; }},
         {u"ab", [](Reader& r, int n) { r.m_now.isBoldFromTheRight = n != 0; }},
         {u"ai", [](Reader& r, int n) { r.m_now.isItalicFromTheRight = n != 0; }},
+        {u"afs", [](Reader& r, int n) { r.m_now.halfPointsFromTheRight = std::clamp(n, 2, 1000); }},
         {u"b", style<bold>}, {u"i", style<italic>}, {u"strike", style<struckOut>}, {u"striked", style<struckOut>},
         {u"ul", style<underlined>}, {u"uld", style<underlined>}, {u"uldb", style<underlined>},
         {u"ulw", style<underlined>}, {u"ulth", style<underlined>}, {u"ulwave", style<underlined>},
@@ -556,7 +561,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"clbrdrb", borderSide<CVBorderSide::bottom>}, {u"clbrdrr", borderSide<CVBorderSide::right>},
         {u"brdrs", border}, {u"brdrth", border}, {u"brdrdb", border}, {u"brdrdot", border}, {u"brdrdash", border},
         {u"brdrdashsm", border}, {u"brdrdashd", border}, {u"brdrdashdd", border}, {u"brdrtriple", border},
-        {u"brdrhair", border}, {u"brdrcf", lineColor},
+        {u"brdrhair", border}, {u"brdrw", lineWidth}, {u"brdrcf", lineColor},
         {u"clcbpat", [](Reader& r, int n) { r.m_cellLook.ground = r.color(n); }},
         {u"cellx", endCellLook},
         // Tables in cells are edited as little as frames are.

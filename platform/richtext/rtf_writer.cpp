@@ -284,6 +284,12 @@ private:
         wordUnlessZero("fs", format.halfPoints);
         for (const auto& [style, name] : kStyles)
             m_rtf += format.styles.has(style) ? name : "";
+        if (const size_t fromRight = format.others.rfind(u"\\rtlch"); // which has a look of its own
+            fromRight != format.others.npos && format.others.find(u"\\ltrch", fromRight) == format.others.npos) {
+            wordUnlessZero("afs", format.halfPoints);
+            m_rtf += format.styles.has(CVTextStyle::bold) ? "\\ab" : "\\ab0";
+            m_rtf += format.styles.has(CVTextStyle::italic) ? "\\ai" : "\\ai0";
+        }
         colorWord("cf", format.color);
         colorWord("highlight", format.ground);
     }

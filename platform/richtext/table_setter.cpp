@@ -117,7 +117,7 @@ private:
         const auto padding = [&](std::optional<int> own) { return pixels(own.value_or(block.cellGap)); };
         const double rim = pixels(20);
         CVHangingRoom room(m_look, CVHangingRoom::Of::cell);
-        double y = std::max(rim, pixels(cell.paddingTop.value_or(0)));
+        double y = std::max(rim, pixels(cell.paddingTop.value_or(0))) + pixels(cell.borderWidth);
         for (const CVParagraph& paragraph : cell.paragraphs)
             y = cvSetParagraph(paragraph, m_look, left + padding(cell.paddingLeft),
                                left + width - padding(cell.paddingRight), y, row.cells.back(), room);

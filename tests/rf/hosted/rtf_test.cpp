@@ -69,11 +69,27 @@ TEST(Rtf, IsWrittenInTheFacesThatItIsShownIn) {
 }
 
 TEST(Rtf, KeepsTheLooksOfBothDirectionsAndSectionsThatGoOn) {
-    const CVRichText text = cvReadRtfFile(R"({\rtf1\rtlch\ab\ltrch a{\rtlch b}\sect\sectd\sbknone c\sect d})");
+    const CVRichText text =
+        cvReadRtfFile(R"({\rtf1\rtlch\ab\afs40\ltrch\fs20 a{\rtlch b}\sect\sectd\sbknone c\sect d})");
     EXPECT_FALSE(text.blocks[0].paragraph.runs[0].format.styles.has(CVTextStyle::bold));
     EXPECT_TRUE(text.blocks[0].paragraph.runs.back().format.styles.has(CVTextStyle::bold));
+    EXPECT_EQ(text.blocks[0].paragraph.runs[0].format.halfPoints, 20);
+    EXPECT_EQ(text.blocks[0].paragraph.runs.back().format.halfPoints, 40);
     EXPECT_FALSE(text.blocks[1].paragraph.format.startsPage);
     EXPECT_TRUE(text.blocks[2].paragraph.format.startsPage);
+}
+
+TEST(Rtf, WordsFromTheRightTakeTheLookThatTheyAreGiven) {
+    CVRichText text = cvReadRtf(uR"({\rtf1{\fonttbl{\f0 Arial;}}\pard{\ltrch\rtlch\afs40\ab b}\par})", CVRtfPart::body,
+                                CVRtfUse::edit);
+    CVParagraph& paragraph = text.blocks[0].paragraph;
+    EXPECT_EQ(paragraph.runs[0].format.halfPoints, 40);
+    paragraph.runs[0].format.halfPoints = 30;
+    paragraph.runs[0].format.styles = CVTextStyle::italic;
+    paragraph.place.end = 0; // it is written anew
+    const CVRichText read = cvReadRtfFile(cvWriteRtf(text));
+    EXPECT_EQ(read.blocks[0].paragraph.runs[0].format.halfPoints, 30);
+    EXPECT_EQ(read.blocks[0].paragraph.runs[0].format.styles, CVTextStyle::italic);
 }
 
 TEST(Rtf, JapaneseIsReadWhereOtherProgramsWriteHalfALetterPlain) {

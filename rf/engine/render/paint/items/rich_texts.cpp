@@ -1,6 +1,7 @@
 #include "rf/engine/render/paint/items/rich_texts.h"
 
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/render/paint/marks/letter_bars.h"
@@ -45,7 +46,7 @@ void rfPaintLetterBand(RFInstance& instance, CVDevice& device, const RFBand& ban
     // What hangs in a letter may be anywhere on the sheet, but its lines are only those of this page.
     const bool isOnPaper = instance.units.isOnPaper();
     if (isOnPaper && band.kind == RFBandKind::detail)
-        letter.text->draw(device, corner, rect.top + 1, rect.bottom);
+        letter.text->draw(device, corner, rect.top + 1, std::min(rect.bottom, rfBandPlaces(instance).rows.bottom));
     else
         draw(device, *letter.text, corner, isOnPaper ? device.clipBounds() : rect, std::nullopt);
     rfWarnOfMissingCharacterInLetter(instance, letter.text->missingCharacter());
