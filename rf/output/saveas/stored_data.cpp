@@ -121,9 +121,10 @@ std::vector<const RFComputeGob*> savedFields(RFInstance& instance) {
 class PrimaryRows final : public ShrExportSource {
 public:
     // Whoever opens a workbook wants to read; everything else may be read back by a program.
-    PrimaryRows(const RFColumnTable& table, ShrExportKind kind, bool hasFields, std::function<bool()> next = {})
+    PrimaryRows(const RFColumnTable& table, ShrExportFormat format, bool hasFields, std::function<bool()> next = {})
         : m_table(table), m_rows(table.primary), m_next(std::move(next)),
-          m_isWorkbook(kind == ShrExportKind::workbook) {
+          m_isWorkbook(ShrExportKindOf(format) == ShrExportKind::workbook) {
+        const ShrExportKind kind = ShrExportKindOf(format);
         const bool isWorkbook = m_isWorkbook;
         const bool hasZones = kind == ShrExportKind::lines || kind == ShrExportKind::records; // cells hold none
         const std::vector<std::u16string> keys =
@@ -132,7 +133,7 @@ public:
         for (int number = 1; number < table.count(); ++number) {
             const RFColumnDef& column = table.columns[size_t(number)];
             const bool isBinary = column.flags.has(RFColumnFlag::binaryHex); // no text in a table that a script makes
-            if (!isSaved(column) || (isBinary && kind == ShrExportKind::records))
+            if (!isSaved(column) || (isBinary && format == ShrExportFormat::sql))
                 continue;
             m_numbers.push_back(number);
             m_words.emplace_back();
@@ -348,7 +349,7 @@ int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     RFAddedGob* const drawing = kind == ShrExportKind::workbook && info.hasFields ? onlyChart(report) : nullptr;
     const std::optional<ShrValueTable> chart = drawing ? drawing->shownTable(instance) : std::nullopt;
     if (chart ? !ShrExport(*type.table, *chart, options)
-              : !ShrExport(*type.table, PrimaryRows(*instance.columns, kind, info.hasFields), options))
+              : !ShrExport(*type.table, PrimaryRows(*instance.columns, *type.table, info.hasFields), options))
         return RF_FAILED;
     return type.rules.has(RFSaveAsRule::givesOne) ? 1 : rows;
 }
@@ -365,9 +366,9 @@ bool rfSavePassingRows(RFInstance& instance, const RFColumnTable& rows, const st
                              rfTitleOfFile(instance, info.file)};
     const bool isSelect = instance.states.find<RFOpenColumns>(); // its rows tell what they look like
     if (!isSelect || kind != ShrExportKind::workbook)
-        return ShrExport(format, PrimaryRows(rows, kind, info.hasFields, next), options);
+        return ShrExport(format, PrimaryRows(rows, format, info.hasFields, next), options);
     PrimaryRows* source = nullptr;
-    PrimaryRows table(rows, ShrExportKind::workbook, false, [&] {
+    PrimaryRows table(rows, format, false, [&] {
         rfSeePassingRows(instance);
         if (next())
             return true;
