@@ -229,7 +229,12 @@ void rfPrepareToSave(RFRowframe& report) {
 void rfSaveBehind(RFRowframe& report, RFHearSaved hear) {
     RFRowframe& owner = report.rowOwner();
     WindowSaves& saves = owner.instance.states.of<WindowSaves>();
+    const auto forgetChanges = [&] { // nobody can take back what may be saved by now, or is about to be
+        for (const RFColumnTable* shown : owner.instance.columns->rows().reports())
+            shown->instance.states.of<RFUserChanges>().forgetSaved({});
+    };
     if (saves.running.valid()) {
+        forgetChanges();
         saves.next = std::move(hear);
         return;
     }
@@ -242,9 +247,7 @@ void rfSaveBehind(RFRowframe& report, RFHearSaved hear) {
     Bytes changes = owner.GetChangeBlob(rows);
     if (rows == 0)
         return hear({});
-    // Nobody can take back what may be saved by now.
-    for (const RFColumnTable* shown : owner.instance.columns->rows().reports())
-        shown->instance.states.of<RFUserChanges>().forgetSaved({});
+    forgetChanges();
     saves.hear = std::move(hear);
     saves.running = std::async(
         std::launch::async, [copy = saves.copy, changes = std::move(changes), window = RFInstanceRef(owner.instance)] {

@@ -104,6 +104,18 @@ TEST_P(WindowSaves, AgreeWithTheDatabaseWhateverIsTakenBackMeanwhile) {
     EXPECT_EQ(stored(), "1|one|last\n2|two|x\n3|three|x\n");
 }
 
+TEST_P(WindowSaves, FollowEachOther) {
+    if (line)
+        line->milliseconds = 20;
+    fill(1, 3, u"first");
+    form->press("Alt+S");
+    fill(2, 3, u"second");
+    form->press("Alt+S, Ctrl+Z");
+    hear();
+    EXPECT_EQ(stored(), "1|one|first\n2|two|second\n3|three|x\n");
+    EXPECT_EQ(changed(), 0);
+}
+
 TEST_P(WindowSaves, InsertARowOnceWhoseCommitWasNotAnswered) {
     if (!line)
         GTEST_SKIP() << "it has no line";
