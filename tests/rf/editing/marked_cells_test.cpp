@@ -43,6 +43,22 @@ TEST(MarkedCells, AreWhatIsSeen) {
     EXPECT_EQ(form.rows(), "P P C");
 }
 
+TEST(MarkedCells, AreDraggedOverLists) {
+    for (const int first : {1, 2}) { // the current cell, and another one
+        Form form(formOf({{"pay", "char(1)", "ddlb.limit=0 ddlb.allowedit=no", R"(values="Post~tP/Cash~tC/")"}},
+                         R"(data("P", "C", "P",))", "processing=1"),
+                  0, RF_EX_FORM_HABITS);
+        form.drag(cell(first, 1), cell(3, 1));
+        EXPECT_FALSE(form.isListOpen());
+        EXPECT_EQ(form.control().marks().cells.size(), 1u);
+        form.press("Ctrl+C");
+        EXPECT_EQ(cvClipboardText(), first == 1 ? u"Post\r\nCash\r\nPost" : u"Cash\r\nPost");
+        form.press("Escape");
+        form.click(cell(first, 1));
+        EXPECT_TRUE(form.isListOpen());
+    }
+}
+
 TEST(MarkedCells, KeepTheirPasswords) {
     Form form(formOf({{"name"}, {"secret", "char(20)", "edit.password=yes"}, {"n", "long"}},
                      R"(data("ann", "abc", 1, "bob", "xyz", 2,))", "processing=1"),
