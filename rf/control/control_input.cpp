@@ -257,8 +257,8 @@ void RFRowframeCtrl::goByKey(const KeyMove& move, CVKey key, CVHeldKeys held) {
         return;
     }
     m_editor->findNoNextItem(move.key == CVKey::up ? CVKey::up : key);
-    if (move.key == CVKey::down)
-        m_accessible->sayTotalsBelow();
+    if (isArrow(move.key))
+        m_accessible->sayWhatIs(move.key == CVKey::up ? RFBeyondRows::above : RFBeyondRows::below);
 }
 
 // Down and Up on a card go from item to item. They stop at the last one, since the next record would be a surprise.
@@ -282,8 +282,9 @@ void RFRowframeCtrl::readRow(int distance) {
     if (m_instance.units.isPreview || view.firstRow > view.lastRow)
         return;
     const int row = 1 + std::clamp(m_instance.columns->currentRow + distance, view.firstRow, view.lastRow);
-    if (distance > 0 && row == m_instance.columns->currentRow + 1 && row == m_instance.report->RowCount())
-        return m_accessible->sayTotalsBelow();
+    if (std::abs(distance) == 1 && row == m_instance.columns->currentRow + 1 &&
+        row == (distance > 0 ? m_instance.report->RowCount() : 1))
+        return m_accessible->sayWhatIs(distance > 0 ? RFBeyondRows::below : RFBeyondRows::above);
     if (m_instance.presentation == RFPresentation::crosstab) // Navigate does not go to rows of a crosstab
         rfGoToItem(*m_instance.report, {row});
     else

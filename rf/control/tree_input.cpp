@@ -58,8 +58,7 @@ void step(RFRowframeCtrl& control, const RFTreeNode& from, bool isUp) {
     const RFTreeNodes& nodes = *RFTreeNodes::of(instance);
     if (!(isUp ? nodes.PreviousShownNode(from) : nodes.NextShownNode(from))) {
         report.FireEvent(isUp ? RFEventCode::movedUpOut : RFEventCode::movedDownOut);
-        if (!isUp)
-            control.accessible().sayTotalsBelow();
+        control.accessible().sayWhatIs(isUp ? RFBeyondRows::above : RFBeyondRows::below);
         return;
     }
     isUp ? report.TreeSelectPriorNode() : report.TreeSelectNextNode();

@@ -1,7 +1,6 @@
 #include "rf/control/accessible/accessible_tree.h"
 
 #include "rf/control/accessible/child_accessible.h"
-#include "rf/control/accessible/group_words.h"
 #include "rf/control/accessible/letter_tools.h"
 #include "rf/control/accessible/next_label.h"
 #include "rf/control/edit/in_place_editor.h"
@@ -225,10 +224,10 @@ void RFRowframeAccessible::say(std::u16string_view words) {
     noticeChange();
 }
 
-void RFRowframeAccessible::sayTotalsBelow() {
+void RFRowframeAccessible::sayWhatIs(RFBeyondRows side) {
     if (!CVAccessible::isAnybodyListening())
         return;
-    if (const std::u16string words = rfTotalsBelowRows(*m_control); !words.empty())
+    if (const std::u16string words = rfWordsBeyondRows(*m_control, side); !words.empty())
         say(words);
 }
 

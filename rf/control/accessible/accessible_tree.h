@@ -3,6 +3,7 @@
 #pragma once
 
 #include "rf/control/accessible/element_order.h"
+#include "rf/control/accessible/group_words.h"
 
 #include <array>
 #include <map>
@@ -22,8 +23,8 @@ public:
     // Has a screen reader read a message that no element contains. It comes before the focused item, together with
     // earlier messages that were interrupted.
     void say(std::u16string_view words);
-    // For a user who tries to go on behind the last row.
-    void sayTotalsBelow();
+    // For a user who tries to go on above the first row or below the last one.
+    void sayWhatIs(RFBeyondRows);
     void forget(std::u16string_view words) { std::erase(m_said, words); } // a message that is no longer true
     void focusLeft() { m_focus.reset(); } // so that the focused element is announced when the focus returns
 

@@ -6,5 +6,5 @@
 class RFGraphGob;
 struct RFInstance;
 
-// "North: 120; South: 95". Empty for a chart that was not drawn yet, and for one of several that an object shows.
-std::u16string rfChartWords(RFInstance&, RFGraphGob&);
+// "North: 120; South: 95", of the rows that the chart shows when it stands at this one, counted from 0.
+std::u16string rfChartWords(RFInstance&, RFGraphGob&, int row);

@@ -20,6 +20,16 @@ std::optional<RFElement> firstOfLine(RFRowframeCtrl& control, const RFBand* band
     return first;
 }
 
+// Where no line of a row is seen. Charts stand there, or in a window of their own.
+std::optional<RFElement> firstChartInView(RFRowframeCtrl& control) {
+    const RFElementOrder& order = RFElementOrder::of(control.instance());
+    for (const std::vector<RFElement>& elements : {order.beforeRows(), order.afterRows()})
+        for (const RFElement& element : elements)
+            if (element.object->kind == RFObjectKind::graph && rfElementPlace(control, element).isInView)
+                return element;
+    return std::nullopt;
+}
+
 // The first element that is in view on a preview's page, or the one that fills the window.
 std::optional<RFElement> firstOfPage(RFRowframeCtrl& control) {
     const RFInstance& instance = control.instance();
@@ -53,7 +63,8 @@ std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl& control) {
     const RFBand* band = node && node->level < nodes->leafLevel()
                              ? &instance.report->groups[size_t(node->level)]->header
                              : instance.report->detail.get();
-    return firstOfLine(control, band, node ? node->row : instance.columns->currentRow);
+    const std::optional<RFElement> first = firstOfLine(control, band, node ? node->row : instance.columns->currentRow);
+    return first ? first : firstChartInView(control);
 }
 
 std::optional<RFTreeNode> rfElementBranch(RFInstance& instance, const RFElement& element) {

@@ -105,8 +105,8 @@ public:
         if (const std::optional<RFTreeNode> node = rfElementBranch(m_instance, m_element))
             branch(*node);
         if (auto* const graph = dynamic_cast<RFGraphGob*>(m_element.object))
-            m_facts.description = rfChartWords(m_instance, *graph);
-        if (m_facts.states.has(CVState::focused) && rfIsWholeLineCurrent(m_control))
+            m_facts.description = rfChartWords(m_instance, *graph, std::max(0, m_row));
+        else if (m_facts.states.has(CVState::focused) && rfIsWholeLineCurrent(m_control))
             m_facts.description = restOfLine();
         ownWords();
         if (isEdited() && m_control.editor().lettersWait())

@@ -24,11 +24,11 @@ public:
     std::optional<RFElement> at(int index);
     int indexOf(const RFElement& element); // -1 when it is not among them
     bool contains(const RFElement& element) const;
+    std::vector<RFElement> beforeRows() const;
+    std::vector<RFElement> afterRows() const;
 
 private:
-    std::vector<RFElement> beforeRows() const;
     std::vector<RFElement> ofRow(int row) const;
-    std::vector<RFElement> afterRows() const;
     std::vector<int64_t> shape() const;
     void countRows();
 

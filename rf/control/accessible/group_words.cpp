@@ -25,7 +25,11 @@ std::u16string wordsOf(const RFElementReport& report, const RFBand& band, int ro
         if (!report.place(element).isVisible)
             continue;
         const std::u16string heading = rfFigureHeading(report, element, table);
-        const std::u16string text = rfElementValue(report, element).value_or(u"");
+        std::u16string text = rfElementValue(report, element).value_or(u"");
+        if (element.object->kind == RFObjectKind::graph) {
+            const CVAccessibleFacts chart = rfElementFacts(report, element);
+            text = chart.name + u". " + chart.description;
+        }
         const std::u16string_view value = ShrTrim(text);
         hasHeadings |= !heading.empty();
         if (!value.empty() || !heading.empty())
@@ -63,7 +67,7 @@ std::u16string rfWordsBetweenGroups(RFRowframeCtrl& control, int from, int to, b
     return words;
 }
 
-std::u16string rfTotalsBelowRows(RFRowframeCtrl& control) {
+std::u16string rfWordsBeyondRows(RFRowframeCtrl& control, RFBeyondRows side) {
     const RFRowframe& report = *control.instance().report;
     const RFElementReport elements(control);
     std::u16string words;
@@ -71,6 +75,13 @@ std::u16string rfTotalsBelowRows(RFRowframeCtrl& control) {
         const std::u16string more = wordsOf(elements, band, row);
         words += (words.empty() || more.empty() ? u"" : u". ") + more;
     };
+    if (side == RFBeyondRows::above) {
+        if (report.foreground)
+            add(*report.foreground, -1);
+        for (const auto& header : report.headers)
+            add(*header, -1);
+        return words;
+    }
     for (const auto& group : report.groups | std::views::reverse)
         add(group->trailer, report.RowCount() - 1);
     for (const RFBand* band : {report.summary.get(), report.footer.get()})

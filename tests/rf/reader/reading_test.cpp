@@ -239,6 +239,33 @@ TEST(Reading, AChartTellsItsValues) {
     EXPECT_EQ(told(R"(series="year")"), "North: 2025 120; South: 2025 95, 2026 80");
 }
 
+// Also one that was not scrolled to.
+TEST(Reading, KeysLeadToTheChartsAroundTheRows) {
+    const auto chart = [](const char* band, const char* title, const char* y) {
+        return std::string("graph(name=chart band=") + band + " category=\"place\" values=\"amount\" title=\"" + title +
+               "\" x=\"0\" y=\"" + y + "\" width=\"200\" height=\"99\") ";
+    };
+    const std::string data = R"(data("North", 120, "South", null,) )";
+    ReadForm table(formOf({{"place"}, {"amount", "long"}}, data + chart("summary", "Sales", "900")), 0,
+                   RF_EX_FORM_HABITS);
+    table.modify(u"rowframe.summary.height=1000");
+    for (const char* keys : {"Down", "Down"}) {
+        table.news();
+        table.press(keys);
+    }
+    EXPECT_THAT(table.news(), Contains("focus Sales. North: 120; South: blank="));
+
+    ReadForm alone(ShrFromUtf8(R"(release 25; rowframe(units=1 processing=3) detail(height=0)
+                                  table(column=(type=char(9) name=place dbname="place")
+                                        column=(type=long name=amount dbname="amount")) )" +
+                               data + chart("background", "Sales", "0")),
+                   0, RF_EX_FORM_HABITS);
+    Element* const heard = alone.root->focusChild();
+    ASSERT_NE(heard, nullptr);
+    EXPECT_EQ(nameOf(heard) + ": " + heard->text(QAccessible::Description).toStdString(),
+              "Sales: North: 120; South: blank");
+}
+
 TEST(Reading, ElementsFollowTheirRowAndDieWithIt) {
     auto form = std::make_unique<ReadForm>(formOf(kNumbers, numbers(4)));
     const auto held = [&](int index) { return QAccessible::uniqueId((*form)[index]); };
