@@ -115,6 +115,12 @@ bool hasDatabase(In in) {
     return in.transaction() || in.report.rowOwner().table->connection.login.isComplete();
 }
 
+// "No rows" is said anyway.
+void sayHowManyAreFound(In in, int rows) {
+    if (rows > 0 && in.control.window())
+        in.control.accessible().say(rows == 1 ? u"1 row found" : rfFormatMessage(u"%ld rows found", {rows}));
+}
+
 // Among the rows that somebody has asked for already: the arguments stay.
 int retrieveSearched(In in) {
     if (!hasDatabase(in) ||
@@ -125,7 +131,9 @@ int retrieveSearched(In in) {
     for (const RFRetrievalArgument& known : in.instance.columns->arguments)
         same.push_back({known.type, known.isArray, known.values, leftEmpty.contains(same.size())});
     const bool areKnown = std::ranges::none_of(same, [](const auto& value) { return value.values.empty(); });
-    return retrieveWith(in, false, areKnown ? &same : nullptr);
+    const int rows = retrieveWith(in, false, areKnown ? &same : nullptr);
+    sayHowManyAreFound(in, rows);
+    return rows;
 }
 
 int cancel(In in) {
@@ -154,6 +162,8 @@ int arrange(In in) {
     const RFPatience patience(in.instance, Apply == RFM_SORT ? u"Sorting" : u"Filtering", in.report.RowCount());
     const int result = before.tryOthers([&] { return in.send(Apply); });
     in.instance.totals->markStale();
+    if (Apply == RFM_FILTER && result >= 0)
+        sayHowManyAreFound(in, in.report.RowCount());
     return result;
 }
 
@@ -272,8 +282,8 @@ int insertRow(In in) {
     return takeBackUnreachedRow(in, id) ? 0 : row;
 }
 
-bool hasChanges(In in) {
-    return in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT) > 0;
+int changeCount(In in) {
+    return in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT);
 }
 
 // People go on at once, and hear later what is saved.
@@ -281,8 +291,11 @@ int saveBehind(In in) {
     RFRowframe& owner = in.report.rowOwner();
     if (auto undecided = in.instance.states.of<RFUnsavedRows>().undecided(in.instance); undecided) {
         undecided->othersSaved = 0;
-        if (in.alive(rfRefusedRowDialog(in.instance, *undecided)))
-            in.alive(rfGiveUpChanges(owner, *undecided));
+        if (in.alive(rfRefusedRowDialog(in.instance, *undecided)) && in.alive(rfGiveUpChanges(owner, *undecided)) &&
+            changeCount(in) == 0) {
+            in.control.accessible().say(u"Undone, nothing saved");
+            return in.alive(0);
+        }
     }
     rfSaveBehind(in.report, [window = in.control.handle()](const RFWindowSaved& answer) {
         if (RFRowframeCtrl* const control = rfWindowGetRowframeCtrl(window); control && control->window())
@@ -308,15 +321,22 @@ int writeChanges(In in) {
         return saveBehind(in);
     if (!in.alive(rfAcceptRequiredItems(in.report)))
         return RF_FAILED;
+    const int changes = changeCount(in);
+    in.instance.states.of<RFGivenUpRows>().count = 0;
     const bool isDone = in.alive(rfSaveRows(in.report)) >= 0;
-    return isDone && !hasChanges(in) ? 1 : RF_FAILED; // rows may be refused while the others are saved
+    if (!isDone || changeCount(in) > 0) // rows may be refused while the others are saved
+        return RF_FAILED;
+    // A successful save changes nothing that is visible, so a screen reader says it. Errors have had a message box.
+    const int givenUp = in.instance.states.of<RFGivenUpRows>().count;
+    if (in.control.window())
+        in.control.accessible().say(givenUp == 0        ? u"Saved"
+                                    : givenUp < changes ? u"The others are saved"
+                                                        : u"Undone, nothing saved");
+    return 1;
 }
 
 int update(In in) {
     const int result = writeChanges(in);
-    // A successful save changes nothing that is visible, so a screen reader says it. Errors have had a message box.
-    if (result == 1 && in.control.window())
-        in.control.accessible().say(u"Saved");
     if (result == RF_FAILED && in.control.window() && ShrKindOfFailure() == ShrFailureKind::cancelled)
         in.control.editor().explain(u"Nothing was saved.");
     return result;

@@ -227,7 +227,13 @@ bool RFRowframeCtrl::scrollByKey(const KeyMove& move, CVKey key, CVHeldKeys held
         !isRead && (selectsRows() || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
                     (m_scrolling.currentObject() && !report.settings.isReadOnly) || rfBranchHasKeys(m_instance));
     if (!isMarked && !m_scrolling.isInsideRow() && key != CVKey::enter) {
+        if (isRead && isAcrossRows && m_accessible->readLineInPreview(move.rowsRead))
+            return true;
+        const RFPreview* const preview = rfPreviewOf(m_instance);
+        const CVPoint before = preview ? preview->position() : CVPoint();
         m_scrolling.VScroll(move.step);
+        if (preview && move.key == CVKey::down && preview->position() == before)
+            m_accessible->sayWhatIs(RFBeyondRows::below);
         if (CVAccessible::isAnybodyListening())
             readRow(move.rowsRead);
         return true;

@@ -1,6 +1,7 @@
 #include "rf/control/host_messages.h"
 
 #include "include/rowframe/editing.h"
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/actions.h"
 #include "rf/control/control_window.h"
 #include "rf/control/dialogs/dialogs.h"
@@ -299,12 +300,20 @@ Answer navigate(In in) {
     return std::min(in.report.instance.view.firstRow + 1, in.report.RowCount());
 }
 
+// A job in a file or at a distant printer shows nothing, so a screen reader says it. Failures have had a message box.
+bool printAndSay(In in, const RFPrintRequest& request) {
+    const bool isPrinted = in.report.Print(request);
+    if (isPrinted && in.control.window())
+        in.control.accessible().say(u"Printed");
+    return isPrinted;
+}
+
 Answer print(In in) {
     constexpr int kShowsProgress = 1, kAsksUser = 0x10;
     const RFPrintRequest request{.showsProgress = (in.first.value & kShowsProgress) != 0,
                                  .asksUser = (in.first.value & kAsksUser) != 0,
                                  .hostPrinter = in.second.address<RFHostPrinter>()};
-    return in.report.Print(request) ? 0 : RF_FAILED;
+    return printAndSay(in, request) ? 0 : RF_FAILED;
 }
 
 Answer saveAs(In in) {
@@ -315,7 +324,7 @@ Answer saveAs(In in) {
 // Only for letters and nested reports does the result tell whether they were printed.
 Answer printAsUserSays(In in) {
     const ShrReasonScope call;
-    const bool isPrinted = in.report.Print({bool(in.first), true, in.second.address<RFHostPrinter>()});
+    const bool isPrinted = printAndSay(in, {bool(in.first), true, in.second.address<RFHostPrinter>()});
     if (!isPrinted)
         call.fail(u"The report was not printed.");
     const bool tells = in.report.instance.isNestedChild || in.report.instance.presentation == RFPresentation::richText;

@@ -11,6 +11,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/output/preview/preview.h"
 
 #include <algorithm>
 
@@ -176,6 +177,7 @@ void RFRowframeAccessible::announce() {
     const bool hasScrolled = std::exchange(m_scrolled, scrolled).value_or(scrolled) != scrolled;
     if (hasScrolled)
         tell(CVNews::scrolled);
+    announcePage();
 
     const Child focus = childFor(rfFocusedElement(*m_control));
     // When the editor is hidden, the window gets the keyboard focus and announces itself. So the item must be announced
@@ -229,6 +231,24 @@ void RFRowframeAccessible::sayWhatIs(RFBeyondRows side) {
         return;
     if (const std::u16string words = rfWordsBeyondRows(*m_control, side); !words.empty())
         say(words);
+}
+
+bool RFRowframeAccessible::readLineInPreview(int direction) {
+    const RFPreview* const preview = rfPreviewOf(m_control->instance());
+    const std::optional<RFElement> line =
+        preview && isAnybodyListening() ? rfFirstOfCurrentLine(*m_control) : std::nullopt;
+    const int next = line ? line->row + direction : -1;
+    if (!m_control->instance().columns->primary.isRow(next))
+        return false;
+    while (!rfLineInView(*m_control, next)) {
+        const CVPoint before = preview->position();
+        m_control->scrolling().VScroll(direction > 0 ? CVScrollStep::lineForward : CVScrollStep::lineBack);
+        if (preview->position() == before)
+            return false;
+    }
+    m_rowInPreview = next;
+    noticeChange();
+    return true;
 }
 
 // All notes since the user came to the item are read together, so that a new one does not cut off another.
@@ -286,6 +306,16 @@ void RFRowframeAccessible::leadTo(const Child& focus, std::u16string words) {
         m_box = boxAround(item);
         return true;
     });
+}
+
+void RFRowframeAccessible::announcePage() {
+    const RFPreview* const preview = rfPreviewOf(m_control->instance());
+    const int page = preview ? preview->sheet() + 1 : 0, before = std::exchange(m_page, page);
+    if (page == before)
+        return;
+    say(page == 0     ? u"Preview closed"
+        : before == 0 ? rfFormatMessage(u"Print preview, page %ld", {page})
+                      : rfFormatMessage(u"Page %ld", {page}));
 }
 
 void RFRowframeAccessible::announceRows() {

@@ -25,6 +25,10 @@ public:
     void say(std::u16string_view words);
     // For a user who tries to go on above the first row or below the last one.
     void sayWhatIs(RFBeyondRows);
+    // In a preview, where keys scroll by several lines: reads the next or previous one, and scrolls as far as it needs.
+    // False when nobody listens, or there is none.
+    bool readLineInPreview(int direction);
+    int rowInPreview() const { return m_rowInPreview; }
     void forget(std::u16string_view words) { std::erase(m_said, words); } // a message that is no longer true
     void focusLeft() { m_focus.reset(); } // so that the focused element is announced when the focus returns
 
@@ -52,6 +56,7 @@ private:
     Child childIn(RFInstance& instance, const Child& within, const std::optional<RFElement>& element);
     CVAccessible* letterTool(size_t index);
     void announce();
+    void announcePage();
     void announceRows();
     void announceElements(CVAccessible& parent, const Child& added); // after others have gone, or all have moved
     void announceNext(const Child& focus);
@@ -86,6 +91,8 @@ private:
     bool m_hasSaidMore = false;
     int32_t m_rowInGroup = 0;      // id of the row whose group headings were read last
     bool m_areGroupsBegun = false; // headings of another row were begun, but not read to the end
+    int m_page = 0;                // of the preview; 0 for none
+    int m_rowInPreview = -1;       // whose line was read there last
     std::u16string m_box;          // title of the group box that was read last
     bool m_wasEditorShown = false, m_hadNoRows = false, m_wasListOpen = false;
 };

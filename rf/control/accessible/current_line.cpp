@@ -1,4 +1,4 @@
-#include "rf/control/accessible/element_order.h"
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/render/tree_geometry.h"
@@ -30,8 +30,10 @@ std::optional<RFElement> firstChartInView(RFRowframeCtrl& control) {
     return std::nullopt;
 }
 
-// The first element that is in view on a preview's page, or the one that fills the window.
-std::optional<RFElement> firstOfPage(RFRowframeCtrl& control) {
+// The line of a preview's page that was read last, else the first one in view, or the one that fills the window.
+std::optional<RFElement> lineOfPage(RFRowframeCtrl& control) {
+    if (const std::optional<RFElement> read = rfLineInView(control, control.accessible().rowInPreview()))
+        return read;
     const RFInstance& instance = control.instance();
     std::optional<RFElement> first;
     for (int row = instance.view.firstRow; row <= instance.view.lastRow; ++row) {
@@ -48,6 +50,14 @@ std::optional<RFElement> firstOfPage(RFRowframeCtrl& control) {
 
 } // namespace
 
+std::optional<RFElement> rfLineInView(RFRowframeCtrl& control, int row) {
+    const RFInstance& instance = control.instance();
+    const bool isThere = instance.columns->primary.isRow(row);
+    const std::optional<RFElement> element =
+        isThere ? firstOfLine(control, instance.report->detail.get(), row) : std::nullopt;
+    return element && rfElementPlace(control, *element).isInView ? element : std::nullopt;
+}
+
 bool rfIsWholeLineCurrent(RFRowframeCtrl& control) {
     RFInstance& instance = control.instance();
     return !control.scrolling().currentObject() || instance.units.isPreview ||
@@ -57,7 +67,7 @@ bool rfIsWholeLineCurrent(RFRowframeCtrl& control) {
 std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl& control) {
     RFInstance& instance = control.instance();
     if (instance.units.isPreview) // keys turn pages there, and do not change the current row
-        return firstOfPage(control);
+        return lineOfPage(control);
     const RFTreeNodes* nodes = RFTreeNodes::of(instance);
     const RFTreeNodes::Node node = nodes ? nodes->selected() : std::nullopt;
     const RFBand* band = node && node->level < nodes->leafLevel()

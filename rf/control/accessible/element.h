@@ -68,6 +68,7 @@ std::optional<RFElement> rfElementOnSurface(RFInstance&, CVPoint);
 // first element (current_line.cpp).
 bool rfIsWholeLineCurrent(RFRowframeCtrl&);
 std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl&);
+std::optional<RFElement> rfLineInView(RFRowframeCtrl&, int row);          // its first element
 std::optional<RFTreeNode> rfElementBranch(RFInstance&, const RFElement&); // of a tree, that the element stands for
 
 // The element with the keyboard focus; nothing while the window does not have it.

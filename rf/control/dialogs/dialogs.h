@@ -31,6 +31,9 @@ std::optional<RFRetrieveArgList> rfRetrievalArgumentsDialog(RFInstance&);
 
 // "\"Ann Lee\" cannot be saved". Empty when the row is gone.
 std::u16string rfWhatIsRefused(RFInstance&, const RFRefusedRow&);
+struct RFGivenUpRows { // among the states of a report, since its last save began
+    int count = 0;
+};
 // Goes to the row and shows why the database refused it. True when the user discards the changes of that row.
 bool rfRefusedRowDialog(RFInstance&, const RFRefusedRow&);
 

@@ -80,5 +80,6 @@ bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
     const bool givesUp = cvShowMessageBoxWith(
         button, instance.messageTitle.empty() ? rfLoadMessage(RFMessage::errorTitle) : instance.messageTitle, text);
     instance.stopIfEnded();
+    instance.states.of<RFGivenUpRows>().count += givesUp;
     return givesUp;
 }

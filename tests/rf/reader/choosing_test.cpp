@@ -147,6 +147,22 @@ TEST(Choosing, APreviewIsToldByTheFirstLineThatIsSeen) {
     }
 }
 
+TEST(Choosing, APreviewSaysThatItIsOneAndReadsEachLine) {
+    std::string rows, expected = "a";
+    for (char row = 'a'; row <= 'z'; ++row)
+        rows += std::string("\"") + row + "\",";
+    ReadForm form(formOf({{"what"}}, "data(" + rows + ")"), 0, RF_EX_FORM_HABITS);
+    ASSERT_EQ(form.modify(u"rowframe.print.preview=yes"), "");
+    EXPECT_THAT(form.news(), Contains("focus Print preview, page 1="));
+    std::string heard = valueOf(form.root->focusChild());
+    for (char row = 'b'; row <= 'z'; ++row) {
+        form.press("Down");
+        heard += valueOf(form.root->focusChild());
+        expected += row;
+    }
+    EXPECT_EQ(heard, expected);
+}
+
 TEST(Choosing, ABranchOfATreeTellsItsLineAndWhetherItIsOpen) {
     ReadForm form(uR"rf(release 25; rowframe(units=1 processing=8) detail(height=20)
         table(column=(type=char(9) name=city dbname="city") column=(type=long name=count dbname="count")
@@ -292,6 +308,30 @@ TEST(Saving, IsHeard) {
     form.news();
     form.press("Alt+S");
     EXPECT_THAT(form.news(), testing::Contains("focus Saved="));
+}
+
+TEST(Saving, WhatIsUndoneIsNotSavedAndASearchTellsHowMuchItFound) {
+    TestDatabase database{TestDatabaseKind::sqlite};
+    database.run(u"create table t (a varchar(9) primary key, b varchar(9) check (b <> 'bad'));"
+                 u"insert into t values ('x', 'old'), ('y', 'old'), ('z', 'new')");
+    const auto transaction = database.connect();
+    std::u16string definition = formOf({{"a", "char(9)", "", "key=yes"}, {"b", "char(9)"}},
+                                       button("save", 13, "header", 180) + button("find", 18, "header", 240));
+    definition.insert(definition.find(u") column(band"), uR"(retrieve="select a, b from t" update="t" updatewhere=1)");
+    ReadForm form(definition, 0, RF_EX_FORM_HABITS);
+    rfSetTrans(form.window, transaction.get());
+    ASSERT_EQ(form.instance->report->Retrieve(), 3);
+    form.press("Tab");
+    form.type(u"bad");
+    form.news();
+    form.inNextMessageBox([&] { form.press("Alt+U"); });
+    form.press("Alt+S");
+    EXPECT_THAT(form.news(), Contains("focus Undone, nothing saved="));
+    form.press("Alt+F");
+    form.type(u"> x");
+    form.news();
+    form.press("Alt+F");
+    EXPECT_THAT(form.news(), Contains(testing::HasSubstr("2 rows found=")));
 }
 
 // Screen readers speak a new text that is selected, but no part of it.
