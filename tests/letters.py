@@ -159,6 +159,7 @@ LETTERS = {
     "later_on_page": Letter(later(**LOGO, wrap="parallel", x=12, y=8, rel="page")),
     "later_in_margins": Letter(later(**LOGO, wrap="parallel", across="right", down="bottom", rel="page-content")),
     "header_logo": Letter(LETTER_TEXT, lambda l: l.p(l.picture(**LOGO, wrap="parallel", across="right") + "St Mary School") + l.p("York")),
+    "header_logo_above_box": Letter(lambda l: l.p(l.box(l.p("Your doctor") + l.p("Dr Weiss"), 6, 2, 11, 0) + "Ann Reed") + l.p("York"), lambda l: l.p(l.picture(2, 2, "none", across="right"))),
     "header_through": Letter(LETTER_TEXT, lambda l: l.p(l.picture(**LOGO, wrap="run-through", across="right") + "St Mary School")),
     "header_banner": Letter(LETTER_TEXT, lambda l: l.p(l.picture(**FULL, wrap="none", across="center") + "St Mary School")),
     "header_as_character": Letter(LETTER_TEXT, lambda l: l.p(l.picture(17, 3, "none", anchor="as-char", down="top", rel="baseline"))),

@@ -89,7 +89,7 @@ bool CVHangingRoom::takesRoom(const CVHangingPicture& picture, Strip line, doubl
 std::vector<Strip> CVHangingRoom::stripsOf(Strip line, double top, double height) const {
     std::vector<Strip> strips{line};
     for (const CVHangingPicture& picture : m_pictures) {
-        if (!takesRoom(picture, line, top, height))
+        if (!takesRoom(picture, line, top, height) || picture.wrap == CVWrap::below)
             continue;
         CVWrap wrap = picture.wrap;
         if (wrap == CVWrap::widest)
@@ -106,6 +106,11 @@ std::vector<Strip> CVHangingRoom::stripsOf(Strip line, double top, double height
         std::erase_if(left, [&](const Strip& strip) { return strip.end - strip.begin < pixels(kLeastRoom); });
         strips = std::move(left);
     }
+    // What has no text beside it leaves alone what ends before it, at another picture.
+    for (const CVHangingPicture& picture : m_pictures)
+        if (picture.wrap == CVWrap::below && takesRoom(picture, line, top, height))
+            std::erase_if(strips,
+                          [&](const Strip& strip) { return strip.begin < picture.right && strip.end > picture.left; });
     return strips;
 }
 
