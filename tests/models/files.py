@@ -33,10 +33,17 @@ def words(dice):
     return "".join(dice.choices(WORDS, k=dice.choice([0, 1, 2, 5, 30])))
 
 
+def shortest(value):
+    """The number with the fewest digits that single precision takes for this one: 9.2, not 9.199999809."""
+    single = struct.pack("f", value)
+    nearest = struct.unpack("f", single)[0]
+    return next(found for digits in range(1, 10) if struct.pack("f", found := float(f"{nearest:.{digits}g}")) == single)
+
+
 # By kind of column. The first ones lose digits in JSON.
 KINDS = {
     "number": lambda dice: dice.choice([0.0, 1 / 3, -1e21, 5e-324, 1.7e308, dice.uniform(-1e6, 1e6)]),
-    "real": lambda dice: struct.unpack("f", struct.pack("f", dice.uniform(-1, 1) * 10 ** dice.randint(-20, 20)))[0],
+    "real": lambda dice: shortest(dice.uniform(-1, 1) * 10 ** dice.randint(-20, 20)),
     "char(500)": words,
     "long": lambda dice: dice.choice([0, -2**31, 2**31 - 1]),
     "ulong": lambda dice: dice.choice([0, 2**31, 2**32 - 1]),

@@ -147,7 +147,7 @@ private:
         // "12,50" may be one number, and two.
         const bool isDoubtful = numbers.size() == 2 && m_digitsKept != 0 && m_region.decimalPoint == u',' &&
                                 !ShrIsBlank(numbers[1].data()[-1]) && isNumber(list);
-        return !isDoubtful &&
+        return !isDoubtful && !numbers.empty() &&
                std::ranges::all_of(numbers, [&](std::u16string_view number) { return addNumber(number); });
     }
 

@@ -95,7 +95,7 @@ bool beginsBlock(const RFDataGob& object) {
     const Span own = down(object);
     return std::ranges::any_of(object.band->objects, [&](const auto& each) {
         const auto* next = dynamic_cast<const RFDataGob*>(each.get());
-        return next && next != &object && across(*next).shares(across(object)) &&
+        return next && next != &object && across(*next).shares(across(object)) && !labelBefore(*next) &&
                down(*next).start > own.start + own.size() / 2 && down(*next).start < own.end + own.size() / 2;
     });
 }
