@@ -38,6 +38,7 @@ TEST(NameMapping, NamesDecide) {
          u"nadawca_odbiorca,tytul,lon,amount_eur,amount",
          {1, 0, 2, 3},
          u""},
+        {u"Name*,Billable?,Billable hours", u"billable,name", {1, 0, -1}, u""},
         {u"Preis in €,Amount EUR,Balance [USD],Cena w zł,Suma lei",
          u"suma,cena,balance,amount,preis",
          {4, 3, 2, 1, 0},
@@ -912,6 +913,12 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
          "null|Soap|null|5.2\nnull|Cup|null|7.35\nnull|Tin|null|3.1\nnull|Box|null|4.25\n", ""},
         {u"day", u"day +...", "day;item;amount\n2026-01-01;;\n;Tea;5.10\n2026-01-02;Pan;8.40\n;Pot;1.50\n",
          "2026-01-01|Tea|null|5.1\n2026-01-02|Pan|null|8.4\n2026-01-02|Pot|null|1.5\n", ""},
+        // Both sides of a booking, as programs write them
+        {u"day", u"day +...",
+         "day;item;amount;No;By;To;Memo;Code;Kind;Note;Unit;Rate;State;Tag\n2026-01-01;Food;5.20;;;;;;;;;;n\n"
+         ";Bank;-5.20;;;;;;;;;;n\n2026-01-02;Rent;820;;;;;;;;;;n\n;Bank;-820;;;;;;;;;;n\n",
+         "2026-01-01|Food|null|5.2\n2026-01-01|Bank|null|-5.2\n2026-01-02|Rent|null|820\n2026-01-02|Bank|null|-820\n",
+         ""},
         {u"amount", u"Zu -", "day;qty;Zu;Ab;Rest\n2026-01-01;1;;;90\n2026-01-02;2;;20;70\n", "",
          "amount as \"Zu -Ab -\""},
         {u"item", u"item",
@@ -1056,6 +1063,7 @@ TEST_F(NamedImport, FilesOfManyWritersComeIn) {
          "Tea|0.1\nCup|0\nPot|0.05\n"},
         {u"char(9) word", "t.txt", "word\nHill, Ann\n", "Hill, Ann\n"},
         {u"char(9) word, long n", "t.txt", "word;n\nTea; 5\n", "Tea|5\n"},
+        {u"char(9) word, long n", "t.txt", "\n  word  ,id,n\n\"Tea, hot\",a,5\n", "Tea, hot|5\n"},
         {u"char(4) item, decimal(2) amount", "t.csv", "item,amount\n\"Tea       \",\"5.50\"\t\n \nCup,+ $7.00\n",
          "Tea|5.5\nCup|7\n"},
         {u"char(4) item, decimal(2) amount", "t.csv", "=\"Item\",=\"Amount\"\n=\"B1\",0.059999999\n", "B1|0.06\n"},

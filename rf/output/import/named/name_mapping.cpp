@@ -137,7 +137,7 @@ std::u16string rfListOfNames(std::span<const std::u16string> names) {
 std::u16string rfPlainName(std::u16string_view name) {
     std::u16string plain;
     for (const char16_t c : keyOf(name))
-        if (std::u16string_view(u" _-.:@#/()[]'\u2019").find(c) == std::u16string_view::npos)
+        if (std::u16string_view(u" _-.:@#/()[]'\u2019?*").find(c) == std::u16string_view::npos)
             plain += withoutMarks(c);
     return plain;
 }

@@ -295,7 +295,8 @@ bool RFRowFacts::lacksDay(size_t row) const {
     const uint64_t filled = m_amounts.filled(row);
     return m_isText && std::ranges::any_of(m_fields.texts, [&](const Field& field) {
                const uint64_t day = RFFileAmounts::bitOf(field.number);
-               return isDay(field) && isFilled(m_ofRecords, field) && (filled & day) == 0 && (filled & (day - 1)) == 0;
+               return isDay(field) && !field.isRight() && !field.goesOn() && isFilled(m_ofRecords, field) &&
+                      (filled & day) == 0 && (filled & (day - 1)) == 0;
            });
 }
 
