@@ -47,7 +47,7 @@ struct ImportEnding {
 };
 
 constexpr ImportEnding kImports[] = {
-    {".txt"}, {".csv"}, {".dbf"}, {".xml"}, {".json", ImportType::json}, {".jsonl"},
+    {".txt"}, {".tsv"}, {".csv"}, {".dbf"}, {".xml"}, {".json", ImportType::json}, {".jsonl"}, {".geojson"},
 };
 
 bool hasEnding(const std::string& file, const char* ending) {

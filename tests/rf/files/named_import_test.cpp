@@ -575,6 +575,13 @@ TEST_F(NamedImport, DatesAndNullsAreReadAsTheWholeFileMeansThem) {
         else
             EXPECT_EQ(result, rows) << text;
     }
+    // Spreadsheets show January 2026 as "Jan-26"
+    for (const auto& [text, isAsked] : {std::pair{"d\nJan-26\nFeb-26\n", true}, {"d\nJan 26\nFeb 5\n", false}}) {
+        SavedReport report(tableOf(u"date d"));
+        EXPECT_EQ(rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1), 2);
+        EXPECT_EQ(report.describe(u"rowframe.import.doubts").find("a month with its year") != std::string::npos,
+                  isAsked);
+    }
 }
 
 // The field beside an amount says whether the bank took it.
@@ -1064,6 +1071,8 @@ TEST_F(NamedImport, FilesOfManyWritersComeIn) {
         {u"char(9) word", "t.txt", "word\nHill, Ann\n", "Hill, Ann\n"},
         {u"char(9) word, long n", "t.txt", "word;n\nTea; 5\n", "Tea|5\n"},
         {u"char(9) word, long n", "t.txt", "\n  word  ,id,n\n\"Tea, hot\",a,5\n", "Tea, hot|5\n"},
+        {u"char(9) word, long n", "t.txt", "Stock\n-----\n|word |n|\n-----\n|Tea|5|\n", "Tea|5\n"},
+        {u"char(9) word, long n", "t.tsv", "word\tn\nTea\t5\n", "Tea|5\n"},
         {u"char(4) item, decimal(2) amount", "t.csv", "item,amount\n\"Tea       \",\"5.50\"\t\n \nCup,+ $7.00\n",
          "Tea|5.5\nCup|7\n"},
         {u"char(4) item, decimal(2) amount", "t.csv", "=\"Item\",=\"Amount\"\n=\"B1\",0.059999999\n", "B1|0.06\n"},
@@ -1172,7 +1181,9 @@ TEST_F(NamedImport, WhatIsSaidAroundARowMayBeOfSomethingElse) {
     for (const auto& [beside, rows, isAsked] :
          {std::tuple{R"("goods": {"id": 1, "ware": "y"}, "shop": {"ware": "z"})", "x|null\n", true},
           {R"("ware": "own", "shop": {"ware": "z"})", "x|own\n", false},
-          {R"("goods": {"id": 1, "ware": "y"})", "x|y\n", false}}) {
+          {R"("goods": {"id": 1, "ware": "y"})", "x|y\n", false},
+          {R"("goods": [{"id": 1, "ware": "y"}])", "x|y\n", false},
+          {R"("goods": [{"id": 1, "ware": "y"}, {"id": 2, "ware": "z"}])", "x|null\n", true}}) {
         SavedReport report(code);
         rfImportByName(report.window, folder.write("t.json", std::string(R"([{"name": "x", )") + beside + "}]").c_str(),
                        1);

@@ -72,6 +72,8 @@ void RFFileEvidence::look(Field& seen, const RFNamedValue& value, const RFFileFi
         const ShrDateReadings readings = orders.read(text, target.type == RFValueType::date);
         const bool isDate = !readings.orders().empty();
         seen.hasWords |= !isDate;
+        seen.hasShortDays |=
+            !isDate && text.size() > 1 && ShrIsDigit(text.back()) && !ShrIsDigit(text[text.size() - 2]);
         for (size_t order = 0; order < readings.size(); ++order)
             seen.orders[order] &= readings[order] || !isDate;
     }

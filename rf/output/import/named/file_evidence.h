@@ -37,6 +37,7 @@ public:
         bool hasTaken = false, hasGiven = false; // where it tells debit or credit
         // Something in it is no number, or begins with a zero as codes do; or no date; or neither debit nor credit.
         bool hasWords = false;
+        bool hasShortDays = false;    // "Jan 5", so "Jan 26" beside it is a day, too, and no month of 2026
         bool hasMilliseconds = false; // its moments are no seconds: they would be thousands of years away
     };
     const Field& of(size_t field) { return m_fields[field]; }

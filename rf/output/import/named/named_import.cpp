@@ -47,8 +47,9 @@ struct Format {
 };
 constexpr Format kFormats[] = {
     {u".csv", RFFileFormat::text, rfOpenCsvRows},    {u".txt", RFFileFormat::text, rfOpenTabbedRows},
-    {u".dbf", RFFileFormat::dbase, rfOpenDbaseRows}, {u".xml", RFFileFormat::xml, rfOpenXmlRows},
-    {u".json", RFFileFormat::json, rfOpenJsonRows},  {u".jsonl", RFFileFormat::json, rfOpenJsonRows},
+    {u".tsv", RFFileFormat::text, rfOpenTabbedRows}, {u".dbf", RFFileFormat::dbase, rfOpenDbaseRows},
+    {u".xml", RFFileFormat::xml, rfOpenXmlRows},     {u".json", RFFileFormat::json, rfOpenJsonRows},
+    {u".jsonl", RFFileFormat::json, rfOpenJsonRows}, {u".geojson", RFFileFormat::json, rfOpenJsonRows},
 };
 
 void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
@@ -146,6 +147,7 @@ public:
         if (const int row = m_items.table().primary.FindRowById(m_unfinishedRow); row >= 0)
             m_report.DiscardRows(row + 1, row + 1);
         warnOf(m_strangers, u"The report has no column for these fields, which are left out: ");
+        tellEmptyColumns();
         warnOf(m_leftOut, u"These lines are left out: ");
         m_unclear.tellGuesses(m_doubts);
         if (!m_rows.doubtAtEnd.empty())
@@ -216,6 +218,16 @@ private:
                               nameOf(target.column), target.said.has_value()});
         }
         m_otherLines.setFields(std::move(fields));
+    }
+
+    // One of the fields that are left out may have been meant for them.
+    void tellEmptyColumns() {
+        std::vector<std::u16string> empty;
+        for (int column = 1; column < m_items.columnCount() && !m_strangers.empty(); ++column)
+            if (m_items.isFilled(column) && !isKey(column) && !m_rows.foreign.contains(column) &&
+                std::ranges::count(m_targets, column, &Target::column) == 0 && m_emptyColumns.has(m_report, column))
+                empty.push_back(nameOf(column));
+        warnOf(empty, u"No field fits these columns, which stay empty: ");
     }
 
     void askForPart() {

@@ -106,8 +106,13 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
     std::vector<ShrDateOrder> orders = readings.orders();
     if (orders.empty()) {
         const std::vector<RFDateTime> meant = shrMomentsMeant(text, ShrDateTimeKind::dateTime, m_region);
-        if (meant.size() == 1 && m_fields[field].type != RFValueType::time)
-            guess(Guess::year, field, text, rfDateTimeText(meant[0]) + u": days without a year are those of this year");
+        if (meant.size() == 1 && m_fields[field].type != RFValueType::time) {
+            const bool mayBeMonth = ShrIsAlphabetic(text[0]) && !evidence().of(field).hasShortDays; // "Jan-26"
+            guess(Guess::year, field, text,
+                  rfDateTimeText(meant[0]) + (mayBeMonth ? u", and may be a month with its year: write whole days there"
+                                                         : u": days without a year are those of this year"),
+                  mayBeMonth);
+        }
         return {std::u16string(text)};
     }
     if (readings.areSame())

@@ -31,7 +31,8 @@ private:
         m_lastAround.resize(m_paths.all.size());
         if (!m_open.empty()) {
             m_paths.all[m_open.back().path].hasElements = true;
-            path.repeats |= std::exchange(m_lastAround[number], m_open.back().number) == m_open.back().number;
+            path.hasSeveral |= std::exchange(m_lastAround[number], m_open.back().number) == m_open.back().number;
+            path.repeats |= path.hasSeveral;
         }
         m_open.push_back({number, ++m_count});
     }

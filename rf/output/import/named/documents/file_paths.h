@@ -23,8 +23,9 @@ struct RFFilePath {
     bool isTable = false;    // it stands for the rows of a database's table, and is called like that
     bool isJson = false;     // a column may keep it whole
     bool hasText = false, hasElements = false, hasAttributes = false;
-    bool repeats = false; // in one element around it
-    bool isSide = true;   // all its texts are "debit" or "credit"
+    bool repeats = false;    // in one element around it, or may do so as it is a list
+    bool hasSeveral = false; // an element around it does have more than one
+    bool isSide = true;      // all its texts are "debit" or "credit"
 };
 
 class RFFilePaths {

@@ -258,14 +258,15 @@ private:
     // What the select names is taken from anywhere in the row, if it is there once.
     void addNamed(RFOffers::ByColumn& offers) const {
         std::map<int, std::vector<uint32_t>> fields;
+        const auto isCalled = [this](uint32_t path) { return m_offers.names.column(path) <= 0; };
         for (uint32_t path = 1; path < m_paths.size(); ++path)
-            if (const int column = m_offers.names.column(path); column > 0 && m_offers.isField(path) &&
-                                                                m_offers.isInside(path, m_found.row) &&
-                                                                m_columns.isNamed(column))
+            if (const int column = isCalled(path) ? m_offers.names.calledColumn(path) : m_offers.names.column(path);
+                column > 0 && m_offers.isField(path) && m_offers.isInside(path, m_found.row) &&
+                m_columns.isNamed(column))
                 fields[column].push_back(path);
         for (const auto& [column, paths] : fields)
             if (paths.size() == 1 && isOnce(paths[0]))
-                offers.try_emplace(column, RFOffer{paths, 0, false});
+                offers.try_emplace(column, RFOffer{paths, 0, isCalled(paths[0])});
             else if (const auto offer = offers.find(column);
                      offer != offers.end() && isOneOfSeveral(offer->second, paths))
                 offers.erase(offer); // it is asked about
@@ -374,10 +375,11 @@ private:
         }
     }
 
-    // Whether a row has no more than one.
+    // Whether a row has no more than one. Services put it into a list all the same: "names": [{"family": "Lee"}].
     bool isOnce(uint32_t path) const {
+        const bool isPart = m_offers.isInside(path, m_found.row);
         for (; !m_offers.isInside(m_found.row, path); path = m_paths[path].above)
-            if (m_paths[path].repeats)
+            if (isPart ? m_paths[path].hasSeveral : m_paths[path].repeats)
                 return false;
         return true;
     }
