@@ -741,6 +741,9 @@ prints("a graph has the average of measures", r"^avg\(price for graph\)$",
        f"{graph} 'select region, amount / quantity as price from sales' --describe gr_1.values")
 prints("a graph has months in the order of the year", "^month February March April$", f'''{graph} \\
     "select column1 as month, column2 as amount from (values ('April', 4), ('February', 2), ('March', 3))" -o months.csv && cut -d, -f1 months.csv | tr -d '\\r' | xargs''')
+prints("a graph has the months of a database's groups in the order of the year", "^month March April May$", f'''{graph} \\
+    "select column1 as month, sum(column2) as amount from (values ('April  ', 4), ('May    ', 2), ('March  ', 3))
+     group by length(trim(column1)), column1" -o groups.csv && cut -d, -f1 groups.csv | tr -d '\\r' | xargs''')
 prints("a crosstab has months in the order of the year", "^region March April North 3 4$", '''rowframe --db sales.db --style crosstab --select \\
     "select column1 as region, column2 as month, column3 as amount from (values ('North', 'April', 4), ('North', 'March', 3))" -o months.srf && rowframe months.srf --db sales.db | xargs''')
 prints("a graph of a year's days is marked by months", "^mmm$", f'''{graph} \\
@@ -750,6 +753,10 @@ prints("a graph has its dates in their order", r'^"?1\b', f"{graph} 'select sold
 prints("a workbook of a graph has what was drawn", "^4$", f"""{graph} 'select id % 3 as third, amount from sales' -o drawn.xlsx &&
     unzip -p drawn.xlsx xl/worksheets/sheet1.xml | grep -o '<row ' | wc -l""")
 
+prints("the numbers of a workbook's column end at one place in LibreOffice", "^3$", """rowframe --db sales.db -o ends.xlsx --select \\
+    "select 11 as a, 2.25 as b, 33.125 as c, null as d from sales union all select 11, 2.25, 33.125, 7.5 from sales" &&
+    soffice -env:UserInstallation=file://$PWD/profile --headless --convert-to pdf ends.xlsx >office.log 2>&1 &&
+    pdftotext -bbox ends.pdf - | grep -E '>(11|2.25|33.125)<' | sed 's/.*xMax="\\([^"]*\\)" yMax="[^"]*">/\\1 /' | sort -u | wc -l""")
 works("rows that go into a workbook as they come look as on a page, whose last row may decide", """
     many="with recursive n(i) as (select 1 union all select i + 1 from n where i < 1200)
         select i, iif(i < 900, i, i / 8.0) as share, iif(i < 900, 1990, i) as founded, i as year, iif(i < 900, null, 'x') as note from n"

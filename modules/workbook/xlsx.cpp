@@ -134,7 +134,7 @@ public:
     void setFormat(int column, std::u16string_view format) override {
         Column& formatted = columnAt(column);
         if (formatted.ownLook == 0) {
-            formatted.ownLook = kFirstOwnFormat + int(m_formatted.size());
+            formatted.ownLook = kFirstOwnFormat + 2 * int(m_formatted.size());
             m_formatted.push_back(column);
         }
         formatted.format = format;
@@ -202,7 +202,12 @@ private:
         writeCell(column, look + (look != kHeadingOfNumbers && column > 0 ? int(kFirstIndented) : 0));
     }
 
+    // LibreOffice takes a number for the one before it when they differ in their formats alone, and forgets how it is
+    // aligned. So each own format has a twin that only a program can tell from it.
     void writeCell(int column, int look) {
+        if (std::min(look, m_lastLook) >= kFirstOwnFormat && look != m_lastLook && m_lastLook % 2 == 0)
+            ++look;
+        m_lastLook = look;
         m_cells += "<c r=\"";
         m_cells += columnAt(column).letters;
         m_cells += m_rowNumber;
@@ -290,10 +295,8 @@ private:
         constexpr int kFirstFreeFormat = 164;
         std::string formats, looks;
         int formatCount = 0, styleCount = 0;
-        // LibreOffice takes neighbours that differ in their formats alone for one, and forgets how the second is
-        // aligned. In a line it makes no difference whether a number stands in its middle or at its foot.
         const auto addLook = [&](std::u16string_view format, bool isBold, const std::string& alignment,
-                                 bool differs = false) {
+                                 bool isTwin = false) {
             std::string number = "0";
             if (!format.empty()) {
                 number = std::to_string(kFirstFreeFormat + formatCount++);
@@ -301,12 +304,11 @@ private:
                 addEscaped(formats, format);
                 formats += "\"/>";
             }
-            const std::string style = "<xf numFmtId=\"" + number + "\" fontId=\"" + (isBold ? "1" : "0") +
-                                      "\" fillId=\"0\" borderId=\"" + (isBold ? "1" : "0") + R"(" xfId="0")" +
-                                      (format.empty() ? "" : R"( applyNumberFormat="1")") +
-                                      (isBold ? R"( applyFont="1" applyBorder="1")" : "");
-            for (const std::string vertical : {isBold || differs ? "" : R"( vertical="center")",
-                                               differs ? R"( vertical="justify")" : R"( vertical="top")"})
+            const std::string style =
+                "<xf numFmtId=\"" + number + "\" fontId=\"" + (isBold ? "1" : "0") + "\" fillId=\"0\" borderId=\"" +
+                (isBold ? "1" : "0") + R"(" xfId="0")" + (format.empty() ? "" : R"( applyNumberFormat="1")") +
+                (isBold || isTwin ? R"( applyFont="1")" : "") + (isBold ? R"( applyBorder="1")" : "");
+            for (const std::string vertical : {isBold ? "" : R"( vertical="center")", R"( vertical="top")"})
                 looks += style + R"( applyAlignment="1"><alignment)" + vertical + alignment + "/></xf>";
             styleCount += 2;
         };
@@ -321,7 +323,8 @@ private:
         }
         for (const int column : m_formatted) {
             const std::u16string& format = m_columns[size_t(column)].format;
-            addLook(format, false, !showsWords(format) ? kAtRight : column > 0 ? indented : atLeft, column % 2 != 0);
+            for (const bool isTwin : {false, true})
+                addLook(format, false, !showsWords(format) ? kAtRight : column > 0 ? indented : atLeft, isTwin);
         }
 
         const auto list = [](const std::string& name, int count, const std::string& entries) {
@@ -353,7 +356,7 @@ private:
     SheetRows m_rows;
     std::string m_cells, m_rowNumber; // of the last one
     bool m_hasHeadings = false, m_isFromRight = false;
-    int m_row = -1, m_linesOfRow = 1;
+    int m_row = -1, m_linesOfRow = 1, m_lastLook = kFirstFormat;
 };
 
 } // namespace

@@ -294,7 +294,8 @@ std::u16string_view ChartPage::formatOfMonths() const {
 // The sort key for the rows of the page, where the database cannot know the order: nobody has put them in one. Empty:
 // as they come.
 std::u16string ChartPage::orderOfRows() const {
-    const std::u16string key = areRowsInOrder() ? rfCalendarKey(m_columns[0], valuesOf(m_columns[0])) : u"";
+    const bool isFree = m_request.isInAnyOrder || areRowsInOrder();
+    const std::u16string key = isFree ? rfCalendarKey(m_columns[0], valuesOf(m_columns[0])) : u"";
     return key.empty() ? u"" : key + u" A";
 }
 

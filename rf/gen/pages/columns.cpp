@@ -231,7 +231,7 @@ std::u16string rfCalendarKey(const RFPageColumn& column, const std::set<std::u16
             const bool areMonths = form[0] == u'm';
             const auto prepared = ShrDisplayFormat::prepare(form, RFValueType::date, region);
             std::set<std::u16string> names;
-            std::u16string key = u"case(lower(" + column.name + u")";
+            std::u16string key = u"case(lower(trim(" + column.name + u"))"; // PostgreSQL's have blanks
             for (int number = 1; number <= (areMonths ? 12 : 7); ++number) {
                 const RFDateTime day = areMonths ? RFDateTime::date(2026, number, 1)
                                                  : RFDateTime::date(2026, 6, number); // which begins with a Monday
@@ -241,7 +241,7 @@ std::u16string rfCalendarKey(const RFPageColumn& column, const std::set<std::u16
                 key += u" when " + rfTextLiteral(name) + u" then " + ShrIntegerText(number);
             }
             if (std::ranges::all_of(values, [&](const std::u16string& value) {
-                    return isNone(value) || names.contains(ShrLower(value));
+                    return isNone(value) || names.contains(ShrLower(ShrTrim(value)));
                 }))
                 return key + u" else 99)";
         }

@@ -11,6 +11,7 @@ struct RFPageMaterial {
     std::vector<RFPageColumn> columns;
     const RFColumnTable& rows;
     std::u16string_view source; // the table's attributes for the select and its arguments
+    bool isInAnyOrder;          // groups, for which the select asks no order
 };
 
 void rfWriteTablePage(RFPageWriter&, const RFPageMaterial&); // also of grids and trees, with groups and their totals

@@ -108,6 +108,7 @@ private:
     bool writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts);
     void askForValues(RFSyntaxGenContext& run, const std::u16string& table);
     bool markGroupsAndTotals(RFSyntaxGenContext& run);
+    bool hasGroupsInAnyOrder() const;
 
     const size_t m_hiddenCount;       // of the select's last columns
     std::u16string m_table, m_source; // statements; without a page layout, `m_table` is the whole definition
@@ -387,12 +388,17 @@ RFWishedPaper wishedPaper(std::u16string_view changes) {
     return paper;
 }
 
+bool Select::hasGroupsInAnyOrder() const {
+    const ShrSqlTree tree = ShrSqlRead(sql);
+    return tree.selects[size_t(tree.top)].isGrouped && std::ranges::none_of(tree.selects, &ShrSqlSelect::isOrdered);
+}
+
 std::u16string Select::page(std::u16string_view changes) const {
     if (isPassedOn)
         return {};
     if (!style())
         return m_table;
-    RFPageMaterial request{wishes, style()->presentation, m_columns, *rows->columns, m_source};
+    RFPageMaterial request{wishes, style()->presentation, m_columns, *rows->columns, m_source, hasGroupsInAnyOrder()};
     for (RFPageColumn& column : request.columns)
         column.wishedFormat = wishedValue(changes, column.name + u".format");
     const bool isCrosstab = request.presentation == RFPresentation::crosstab;
