@@ -753,6 +753,11 @@ prints("a graph has its dates in their order", r'^"?1\b', f"{graph} 'select sold
 prints("a workbook of a graph has what was drawn", "^4$", f"""{graph} 'select id % 3 as third, amount from sales' -o drawn.xlsx &&
     unzip -p drawn.xlsx xl/worksheets/sheet1.xml | grep -o '<row ' | wc -l""")
 
+prints("averages that lie close together have the places that tell them apart", "^hell +1.053$", """rowframe --db sales.db -o near.pdf --select \\
+    "select column1 as beer, avg(column2) as gravity from (values ('hell', 1.0521), ('hell', 1.0532), ('stout', 1.0641), ('stout', 1.0653)) group by 1" &&
+    pdftotext -layout near.pdf -""")
+prints("a page has the hundredths of a race", "^Ann +00:00:40.97$", """sqlite3 race.db "create table race(name varchar(9), swum time); insert into race values ('Ann', '00:00:40.97')" &&
+    rowframe --db race.db --select "select * from race" -o race.pdf && pdftotext -layout race.pdf -""")
 prints("the numbers of a workbook's column end at one place in LibreOffice", "^3$", """rowframe --db sales.db -o ends.xlsx --select \\
     "select 11 as a, 2.25 as b, 33.125 as c, null as d from sales union all select 11, 2.25, 33.125, 7.5 from sales" &&
     soffice -env:UserInstallation=file://$PWD/profile --headless --convert-to pdf ends.xlsx >office.log 2>&1 &&

@@ -29,7 +29,7 @@ constexpr Button kButtons[] = {
 constexpr std::string_view kTables[] = {kRowsStyle, kGridStyle, kTreeStyle, kTreeGridStyle};
 
 // In pixels, of which an inch has 96.
-constexpr int kHeight = 23, kWidth = 79, kGap = 6, kFarthest = 16;
+constexpr int kHeight = 23, kWidth = 79, kHintWidth = 300, kHintHeight = 20, kGap = 6, kFarthest = 16;
 struct Unit {
     double across, down; // of the report's, in a pixel
 };
@@ -132,6 +132,18 @@ RowButtons::RowButtons(Report& report, bool hasDatabase) : m_report(report) {
                     "' enabled=yes font.face='Arial' font.height='-9') ";
         m_undo += std::string("destroy ") + button.name + ' ';
         x += kWidth + kGap;
+    }
+    // An empty search form looks as if all rows were gone. Its hint stands where they are counted else; of all that may
+    // stand below a grid, only buttons are wider than its columns.
+    if (m_undo.find("rowframe_filter") != m_undo.npos && std::stol(below(-kHintHeight)) >= 0) {
+        m_change +=
+            "create button(name=rowframe_search band=footer text='Type above what you look for, then Filter again' "
+            "enabled=no x=" +
+            across(leftOfColumns(report, pixel.across)) + "y='" + below(-kHintHeight) +
+            "' width=" + across(kHintWidth) + "height='" + down(kHintHeight) +
+            "' visible='0~tif(describe(~'rowframe.querymode~') = ~'yes~', 1, 0)' "
+            "font.face='Arial' font.height='-9') ";
+        m_undo += "destroy rowframe_search ";
     }
     m_undo += "rowframe.footer.height=" + footer;
     report.modify(m_change);

@@ -4,8 +4,9 @@
 #include <cmath>
 
 void ShrCommonFormat::add(double number) {
+    m_least = m_isEmpty ? number : std::min(m_least, number);
+    m_most = m_isEmpty ? number : std::max(m_most, number);
     m_isEmpty = false;
-    m_widest = std::max(m_widest, std::abs(number));
     constexpr double kNoise = 4e-15; // what adding up leaves in the last digits
     const auto isWhole = [](double scaled) {
         return std::abs(scaled - std::round(scaled)) < std::max(1e-6, std::abs(scaled) * kNoise);
@@ -19,6 +20,10 @@ std::u16string ShrCommonFormat::text(bool isRounded) const {
     const std::u16string whole = u"#,##0";
     if (m_decimals == 0)
         return whole;
-    const int most = !isRounded && m_decimals < kMostDecimals ? m_decimals : m_widest < 1 ? kOfSmall : kUsual;
+    int most = std::max(-m_least, m_most) < 1 ? kOfSmall : kUsual;
+    for (double steps = (m_most - m_least) * 100; steps > 0.01 && steps < 10 && most < kOfSmall; steps *= 10)
+        ++most; // 1.084 and 1.079 are not alike
+    if (!isRounded && m_decimals < kMostDecimals)
+        most = m_decimals;
     return whole + u"." + std::u16string(size_t(std::max(std::min(m_decimals, most), kUsual)), u'0');
 }

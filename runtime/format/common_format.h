@@ -15,7 +15,7 @@ public:
     std::u16string text(bool isRounded) const;  // like endless fractions
 
 private:
-    double m_widest = 0, m_scale = 1;
+    double m_least = 0, m_most = 0, m_scale = 1;
     int m_decimals = 0;
     bool m_isEmpty = true;
 };

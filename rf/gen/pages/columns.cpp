@@ -65,10 +65,12 @@ struct RFSeenValues {
         if (rfIsText(value.type))
             return addText(value.text);
         isEmpty = false;
-        if (rfIsDateTime(value.type))
+        if (rfIsDateTime(value.type)) {
             areMidnights = areMidnights && ShrDbIsMidnight(value.dateTime);
-        else
+            addFraction(value.dateTime.microseconds);
+        } else {
             addNumber(value.asNumber());
+        }
     }
 
     void addText(std::u16string_view text) {
@@ -85,6 +87,12 @@ struct RFSeenValues {
             widestTexts.erase(widestTexts.begin());
     }
 
+    void addFraction(int microseconds) {
+        constexpr int kParts[] = {1'000'000, 100'000, 10'000, 1'000}; // more says nothing to people
+        while (partsOfSeconds < std::size(kParts) - 1 && microseconds % kParts[partsOfSeconds] != 0)
+            ++partsOfSeconds;
+    }
+
     void addNumber(double number) {
         constexpr int kFirstYear = 1800, kLastYear = 2099;
         areYears = areYears && number >= kFirstYear && number <= kLastYear;
@@ -98,6 +106,7 @@ struct RFSeenValues {
     bool isEmpty = true, areFilled = true, areMidnights = true, areYears = true, areDates = true;
     std::set<std::pair<int, std::u16string>> widestTexts; // each once
     ShrCommonFormat numbers;
+    size_t partsOfSeconds = 0; // digits
     double least = 0, most = 0, total = 0;
     double widest = 0; // absolute value
 };
@@ -142,6 +151,9 @@ std::u16string formatOf(const RFPageColumn& column, const RFSeenValues& seen) {
         return numberFormat(column, seen);
     if (column.type == RFValueType::datetime)
         return u"[general]"; // this format omits the time at midnight
+    const bool isExact = column.type == RFValueType::time && seen.partsOfSeconds > 0; // of a race, for example
+    if (isExact)
+        return u"hh:mm:ss." + std::u16string(seen.partsOfSeconds, u'f');
     return {};
 }
 

@@ -64,8 +64,16 @@ std::u16string rfColumnTitle(const RFInstance& instance, const RFColumnDef& colu
     return title.empty() ? column.name : title;
 }
 
-std::u16string rfRequiredItemHint(const RFInstance& instance, const RFColumnDef& column) {
+static std::u16string hintAbout(const RFInstance& instance, const RFColumnDef& column, std::u16string_view words) {
     const std::u16string title =
         rfFormHabits(instance).refusalsExplain() ? rfColumnTitle(instance, column) : std::u16string();
-    return title.empty() ? title : rfFormatMessage(u"\n\"%s\" must not be empty.", {title});
+    return title.empty() ? title : rfFormatMessage(words, {title});
+}
+
+std::u16string rfRequiredItemHint(const RFInstance& instance, const RFColumnDef& column) {
+    return hintAbout(instance, column, u"\n\"%s\" must not be empty.");
+}
+
+std::u16string rfRefusedItemHint(const RFInstance& instance, const RFColumnDef& column) {
+    return hintAbout(instance, column, u"\n\"%s\" does not take it.");
 }

@@ -18,3 +18,5 @@ std::u16string rfColumnTitle(const RFInstance&, const RFColumnDef&);
 // The end of the message that an item must not stay empty: it names the item. Empty for hosts without that habit of
 // forms.
 std::u16string rfRequiredItemHint(const RFInstance&, const RFColumnDef&);
+// The same of the message that an item refuses what was typed.
+std::u16string rfRefusedItemHint(const RFInstance&, const RFColumnDef&);

@@ -337,8 +337,11 @@ private:
         const std::u16string quoted = cvIsRtf(typed) ? cvReadRtf(typed).plainText() : std::u16string(typed);
         const std::u16string text = rfLoadMessage(
             message, m_isPassword ? kQuotedPassword : std::u16string_view(quoted).substr(0, kLongestQuote));
-        return message == RFMessage::valueRequired && !isGone() ? text + rfRequiredItemHint(m_instance, definition())
-                                                                : text + std::u16string(hint);
+        if (message == RFMessage::valueRequired && !isGone())
+            return text + rfRequiredItemHint(m_instance, definition());
+        if (message == RFMessage::itemNotValid && hint.empty() && !isGone())
+            return text + rfRefusedItemHint(m_instance, definition());
+        return text + std::u16string(hint);
     }
 
     // The item shows its value again.
