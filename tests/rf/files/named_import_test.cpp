@@ -184,6 +184,15 @@ TEST_F(NamedImport, HeadingsBelowATitleMayNameACurrency) {
               "x|5\n");
 }
 
+TEST_F(NamedImport, WhatStaysEmptyOrIsInAnotherCurrencyIsTold) {
+    static Warnings warnings;
+    ShrAddLogAppender(warnings);
+    import(tableOf(u"char(9) item, decimal(2) amount"), "t.csv",
+           "item,amount,Money,Kind\nTea,5,EUR,VAT\nCup,7,USD,TAX\n");
+    EXPECT_NE(warnings.texts.find("Money has EUR and USD"), std::string::npos);
+    EXPECT_EQ(warnings.texts.find("Kind has"), std::string::npos);
+}
+
 TEST_F(NamedImport, AnAmountThatMayBeCutOffIsTold) {
     static Warnings warnings;
     ShrAddLogAppender(warnings);

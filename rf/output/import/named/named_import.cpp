@@ -606,6 +606,9 @@ private:
     // People compare them with those of the bank or the till.
     void tellSums() {
         const size_t amounts = m_questions->amountCount();
+        for (const std::u16string& currencies : m_questions->currenciesLeftOut())
+            if (amounts > 0 && m_questions->isMoney(0))
+                ShrLog(ShrLogSeverity::warning, currencies + u", and is left out: no amount is converted");
         for (size_t amount = 0; amount < amounts; ++amount) {
             if (m_questions->amounts().isBalance(amount, amounts) || !m_questions->isMoney(amount))
                 continue;

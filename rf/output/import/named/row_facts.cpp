@@ -237,6 +237,20 @@ bool RFRowFacts::isMoney(size_t number) const {
     return !m_fields.areWhole || m_amounts.hasLeftOut() || hasSigns(number) || hasBalance(number);
 }
 
+std::vector<std::u16string> RFRowFacts::currenciesLeftOut() const {
+    constexpr size_t kLengthOfCode = 3;
+    const auto isCurrency = [](const std::u16string& word) {
+        return word.size() == kLengthOfCode && word == ShrUpper(word) &&
+               shrReadNumberInAnyWay(u"1 " + word, *ShrUserRegion()).currency == word;
+    };
+    std::vector<std::u16string> all;
+    for (size_t i = 0; i < m_leftOut.size(); ++i)
+        if (const std::vector<std::u16string>& words = m_leftOut[i].words;
+            m_leftOut[i].isRead && words.size() > 1 && std::ranges::all_of(words, isCurrency))
+            all.push_back(m_fields.leftOut[i].name + u" has " + words[0] + u" and " + words[1]);
+    return all;
+}
+
 // By the days. Nothing where they are the same.
 std::optional<bool> RFRowFacts::isNewestFirst() const {
     for (const Field& day : m_fields.texts)

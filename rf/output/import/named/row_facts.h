@@ -48,6 +48,7 @@ public:
     size_t amountCount() const { return m_fields.amounts; }
     const Field& amount(size_t number) const { return m_fields.numbers[number]; }
     bool isMoney(size_t amount) const;
+    std::vector<std::u16string> currenciesLeftOut() const; // "Currency has EUR and USD"
 
 protected:
     struct LeftOut {
