@@ -121,6 +121,10 @@ CVDeviceMetrics cvPrinterMetrics(const CVPrinterSettings& settings) {
     return enlarged(metricsOf(settings), 1 / scaleOf(settings));
 }
 
+CVRect cvPrintedArea(const CVPrinterSettings& settings) {
+    return reachedOf(settings, metricsOf(settings).size);
+}
+
 CVPrinter::CVPrinter(const CVPrinterSettings& settings, std::function<bool()> mayLoseText)
     : m_settings(settings), m_mayLoseText(std::move(mayLoseText)), m_scale(scaleOf(settings)) {
     const CVDeviceMetrics sheet = metricsOf(settings);

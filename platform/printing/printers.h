@@ -61,6 +61,8 @@ int cvPaperCode(CVSize size, int dpi); // of such a paper, upright or turned; 0 
 
 // The sheet that a job with these settings draws on.
 CVDeviceMetrics cvPrinterMetrics(const CVPrinterSettings& settings);
+// What of the sheet itself the printer can reach, in pixels of kPaperResolution.
+CVRect cvPrintedArea(const CVPrinterSettings& settings);
 
 // A print job. Nothing is printed before it is finished.
 class CVPrinter final : public CVSheetTarget {

@@ -61,6 +61,8 @@ std::string description(std::vector<Choice> options, bool hasColor,
     for (const auto& [name, label, width, height] : papers)
         text << "*ImageableArea " << name << ": \"" << border << " " << 2 * border << " " << width - border << " "
              << height - border << "\"\n*PaperDimension " << name << ": \"" << width << " " << height << "\"\n";
+    if (widest == 0)
+        return text.str();
     text << "*VariablePaperSize: True\n*MaxMediaWidth: " << widest << "\n*MaxMediaHeight: 1008\n*HWMargins: " << border
          << " " << 2 * border << " " << border << " " << border
          << "\n*CustomPageSize True: \"\"\n*ParamCustomPageSize Width: 1 points " << narrowest << " " << widest

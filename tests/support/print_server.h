@@ -22,7 +22,7 @@ public:
     // "Lobby" is a driverless printer.
     PrintedJob nextJob(const std::string& queue); // waits for it
     // Beside those, for as long as a test needs it. The first paper is the usual one; a size of a job's own may be as
-    // wide as the last number says, in points.
+    // wide as the last number says, in points; with 0 it has those papers alone.
     struct Paper {
         std::string name, label;
         int width, height;

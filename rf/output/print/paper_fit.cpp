@@ -2,12 +2,36 @@
 
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/label_layout.h"
+#include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/output/print/paper.h"
 #include "rf/output/print/printer_choice.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <utility>
+
+namespace {
+constexpr int kLeastPercent = 50; // smaller letters cannot be read
+
+// In report units, from the corner of the label. Texts grow with their rows.
+CVSize usedOfLabels(RFInstance& instance) {
+    const RFRowframe& report = *instance.report;
+    CVSize used;
+    for (int row = 0; row < instance.columns->primary.rowCount(); row += instance.rowsPerDetail) {
+        rfLayoutOf(instance).sliding.beginRow();
+        for (const auto& object : report.detail->objects)
+            if (object->labelOriginal && rfIsVisibleInLine(instance, *object, row)) {
+                const CVRect label = rfLabelRect(report, rfPlaceInLine(*object));
+                const CVRect place = rfObjectRowRect(instance, *object, row);
+                used.width = std::max(used.width, std::min(place.right, label.right) - label.left);
+                used.height = std::max(used.height, std::min(place.bottom, label.bottom) - label.top);
+            }
+    }
+    return {instance.units.coveringPixelsX(used.width), instance.units.coveringPixelsY(used.height)};
+}
+} // namespace
 
 void RFPaperFit::keepOwn() {
     if (!m_own)
@@ -64,8 +88,51 @@ std::u16string RFPaperFit::fitLabels(CVPrinterSettings& settings) {
                : columns == 1 ? u"Print in &One Column"
                               : u"Print in &" + ShrIntegerText(columns) + u" Columns";
     }
+    if (fitOneLabel(settings))
+        return u"Print &One by One";
     restore();
     return {};
+}
+
+// Many label printers have papers of a few sizes alone. One of them takes what is on a label, without the white below
+// it, and smaller if need be.
+bool RFPaperFit::fitOneLabel(CVPrinterSettings& settings) {
+    RFPrintSettings& print = m_instance.report->settings.print;
+    RFLabelSettings& label = m_instance.report->settings.label;
+    label = m_own->label;
+    const CVSize used = usedOfLabels(m_instance);
+    label.rows = label.columns = 1;
+    label.isSheet = true;
+    int best = 0;
+    constexpr int16_t kUpright = 2, kOnItsSide = 1;
+    for (const int16_t orientation : {kUpright, kOnItsSide}) {
+        const int16_t before = std::exchange(print.orientation, orientation);
+        print.scale = 0;
+        const std::optional<CVPrinterSettings> tried = rfPrinterSettings(m_instance);
+        const CVRect area = tried ? cvPrintedArea(*tried) : CVRect();
+        const RFUnits units = rfPaperUnits(m_instance.units, kPaperResolution, kPaperResolution);
+        const int percent = std::min({100, area.width() * 100 / std::max(units.toPixelsX(used.width), 1),
+                                      area.height() * 100 / std::max(units.toPixelsY(used.height), 1)});
+        if (percent <= best) {
+            print.orientation = before;
+            continue;
+        }
+        best = percent;
+        const auto across = [&](int pixels) { return units.fromPixelsX(pixels * 100 / percent); };
+        const auto down = [&](int pixels) { return units.fromPixelsY(pixels * 100 / percent); };
+        print.marginLeft = across(area.left);
+        print.marginTop = down(area.top);
+        print.marginRight = print.marginBottom = 0;
+        label.width = int16_t(std::min(across(area.width()), INT16_MAX));
+        label.height = int16_t(std::min(down(area.height()), INT16_MAX));
+    }
+    print.scale = int16_t(best);
+    const std::optional<CVPrinterSettings> fitted = rfPrinterSettings(m_instance);
+    if (best < kLeastPercent || !fitted || !cvPrinterObjection(*fitted).empty())
+        return false;
+    settings = *fitted;
+    rfPrepareLabelLayout(*m_instance.report);
+    return true;
 }
 
 // No columns: one by one.

@@ -23,6 +23,7 @@ public:
 
 private:
     void setLabels(int columns);
+    bool fitOneLabel(CVPrinterSettings& settings);
 
     struct Own {
         RFPrintSettings print;

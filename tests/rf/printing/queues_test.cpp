@@ -523,4 +523,25 @@ TEST_F(Queues, GetLabelsOneByOneOnARoll) {
     }
     server.removePrinter("Roll");
 }
+
+// Drivers of label printers often know a few sizes alone.
+TEST_F(Queues, PutEachLabelOnTheOnlyPaperOfALabelPrinter) {
+    server.addPrinter("Labels", {{"w81h252", "Address", 81, 252}}, 0);
+    ScriptedUser user;
+    const HostedReport labels(
+        ShrFromUtf8("release 25; rowframe(units=3 processing=2 print.orientation=2 print.paper.size=9 label.width=9144 "
+                    "label.height=5334 label.rows=5 label.columns=2 " +
+                    on("Labels") + ") detail(height=26670) " + kTwoColumns +
+                    "column(band=detail id=1 x=\"282\" y=\"353\" width=\"8438\" height=\"500\" font.face=\"Arial\" "
+                    "font.height=\"-9\") data(\"Ann\", 1, \"Bob\", 2, \"Cid\", 3)"),
+        0);
+    user.inNextMessageBox([&] { user.press("Return"); });
+    EXPECT_TRUE(labels.instance->report->Print({}));
+    const PrintedJob job = server.nextJob("Labels");
+    EXPECT_EQ(summaryOf(pagesOf(job.pdf)), "Ann Bob Cid");
+    EXPECT_THAT(job.options, HasSubstr("w81h252"));
+    EXPECT_THAT(user.messages, testing::ElementsAre("The printer \"Labels\" has no paper of 210 x 297 mm."));
+    EXPECT_EQ(labels.describe(u"rowframe.print.scale"), "0") << "as before";
+    server.removePrinter("Labels");
+}
 } // namespace
