@@ -18,9 +18,10 @@ PAGE = """<!doctype html><html lang=en><meta charset=utf-8><meta name=viewport c
 main { max-width: 640px; margin: auto; padding: 8px; font: 16px system-ui, sans-serif }
 main > * { margin: 16px 8px } main > form { display: flex; flex-wrap: wrap; gap: 12px; align-items: end }
 label { display: grid; gap: 4px } label input, button { font: inherit; padding: 8px 12px; border: 1px solid #888; border-radius: 4px }
-.save { color: #fff; background: #0067c0; border-color: #0067c0 }
+.save { color: #fff; background: #0067c0; border-color: #0067c0; position: sticky; bottom: 8px }
 [role=alert]:not(:empty) { padding: 12px 16px; background: #fff3c4; border-left: 4px solid #b56a00; white-space: pre-line }
 @media (min-width: 601px) { .rfbands { zoom: 1.3 } }
+@media (max-width: 600px) { main > * { margin: 16px 0 } .save { width: 100%% } }
 </style><main><h1>Sales</h1>
 <form onsubmit="return !htmlrf.HasChanges() || confirm('What is not saved will be dropped. Go on?')">
 <label>From <input type=date name=first value="%s"></label> <label>To <input type=date name=last value="%s"></label> <button>Show</button></form>

@@ -70,6 +70,8 @@ body:has(.away) { display: flex; flex-direction: column; align-items: start; gap
 body:has(.away) main { display: contents } .away { order: 1 }
 h1 { margin: 24px 16px 8px; font: bold 28px/1.2 sans-serif } body:has(.away) h1 { margin: 0 }
 @media (max-width: 600px) { h1 { margin: 16px 10px 8px } .foot { padding: 10px } .save { width: 100%% } }
+.foot:not([hidden]) ~ [role=status] { bottom: 76px !important }
+@media (max-height: 400px) { .foot { position: static } } /* it would take half of the rows */
 @media print { main > h1, [role=alert], .foot, .asked { display: none } }
 </style><main>%s</main><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><script>
 const bands = document.querySelector("main .rfbands"), larger = 1.2; // than on paper, where there is room
@@ -94,10 +96,15 @@ for (const heading of document.querySelectorAll(window.htmlrf?.bQueryMode ? "non
     if (column == sorted)
         heading.closest("th").setAttribute("aria-sort", way == "A" ? "ascending" : "descending");
 }
-if (document.querySelector("[gobname]:is(input, textarea, select):not([readonly])") && !document.querySelector("[rfaction=Update]")) {
-    const save = Object.assign(document.createElement("button"), {className: "save", textContent: "Save", onclick: () => htmlrf.Update()});
-    document.body.appendChild(Object.assign(document.createElement("div"), {className: "foot"})).append(save);
-    document.body.style.paddingBottom = "72px"; // for the last row
+if (document.querySelector("[gobname]:is(input, textarea, select):not([readonly])")) {
+    const own = document.querySelector("[rfaction=Update]"), foot = Object.assign(document.createElement("div"), {className: "foot", hidden: !!own});
+    foot.append(Object.assign(document.createElement("button"), {
+        className: "save", textContent: own ? own.value || own.textContent : "Save", onclick: () => own ? own.click() : htmlrf.Update()}));
+    document.body.append(foot);
+    if (own) // on a long page it is far away
+        new IntersectionObserver(seen => foot.hidden = seen.at(-1).isIntersecting).observe(own);
+    if (!own || document.documentElement.scrollHeight > innerHeight)
+        document.body.style.paddingBottom = "72px"; // for the last row
 }
 const done = /^(Saved|There was nothing to save)\\. */;
 document.querySelector("[role=alert]").classList.toggle("done", done.test(document.querySelector("[role=alert]").textContent));
@@ -117,7 +124,7 @@ addEventListener("pageshow", () => { // what is said stands where there is room,
             return false;
         said.style.marginLeft = start + "px";
         const taken = boxes(others);
-        for (let bottom = 16; bottom < innerHeight - 80; bottom += 8) {
+        for (let bottom = parseInt(document.body.style.paddingBottom) || 16; bottom < innerHeight - 80; bottom += 8) {
             said.style.bottom = bottom + "px";
             const box = said.getBoundingClientRect();
             if (!taken.some(each => each.left < box.right && box.left < each.right && each.top < box.bottom && box.top < each.bottom))

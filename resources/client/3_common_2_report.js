@@ -33,6 +33,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
             this.mark(this.currentRow, this.missingColumn, true);
         for (var box of document.querySelectorAll('[rf="' + this.name + '"][type=checkbox][gobname]'))
             box.indeterminate = this.isUnanswered(box);
+        for (var locked of document.querySelectorAll("[type=checkbox][aria-checked=mixed]:disabled"))
+            locked.indeterminate = true;
         if (this.bQueryMode)
             this.foldSearch();
         RF_Page.tellLists();

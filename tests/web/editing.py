@@ -977,6 +977,34 @@ class Application(unittest.TestCase):
         self.assertEqual(len(chromium.execute_script(widths)), 5)
         self.assertLessEqual(chromium.execute_script("return document.documentElement.scrollHeight"), 844)
 
+    def test_locked_items_look_like_texts(self):
+        """Nobody takes them for fields, and a locked box that nobody has answered is no No."""
+        at = 'y="2" height="20" protect="0~tif(id = 501, 1, 0)"'
+        (FOLDER / "bills.srf").write_text(f"""release 25; rowframe(units=1) header(height=24) detail(height=26)
+            table(column=(type=long name=id dbname="id" key=yes) column=(type=decimal(2) name=price dbname="price" update=yes) column=(type=char(1) name=paid dbname="paid" update=yes)
+              retrieve="select id, price, paid from orders order by id" update="orders")
+            button(band=header name=keep text="Keep" action="13" x="2" y="2" width="66" height="20")
+            column(band=detail id=2 x="2" width="70" border="5" tabsequence=10 {at})
+            column(band=detail id=3 x="99" width="40" tabsequence=20 checkbox.text="" checkbox.on="Y" checkbox.off="N" {at})""")
+        self.database.execute("update orders set paid = null where id < 503")
+        self.database.execute("insert into orders(id, price) select id + 20, price from orders")
+        self.start(definition=FOLDER / "bills.srf")
+        for hold in lambda: None, self.hold_telephone:
+            hold()
+            chromium.get(self.address)
+            frames, heights, boxes = chromium.execute_script("""
+                const fields = ["price_0", "price_1"].map(name => document.getElementsByName(name)[0]);
+                return [fields.map(field => getComputedStyle(field)).map(look => look.borderWidth == "0px" || look.borderColor == "rgba(0, 0, 0, 0)"),
+                        fields.map(field => field.offsetHeight), ["paid_0", "paid_1"].map(name => document.getElementsByName(name)[0].indeterminate)]""")
+            self.assertEqual((frames, boxes), ([True, False], [True, True]))
+        self.assertGreaterEqual(heights[1], 34)  # for a finger, though the page is narrow
+        chromium.execute_script("scrollTo(0, document.body.scrollHeight)")
+        self.type("price_23", "7")
+        save = WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.find_element(By.XPATH, "//button[.='Keep']"))
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: save.is_displayed())  # the report's own button is far away
+        self.act(save.click)
+        self.assertEqual(self.database.execute("select price from orders where id = 532").fetchone(), (7,))
+
     def test_an_invoice_keeps_its_lines_on_a_telephone(self):
         self.hold_telephone()
         invoice = SOURCES / "examples/invoice"

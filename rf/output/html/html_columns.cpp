@@ -36,6 +36,7 @@ RFControlTag RFHTMLRenderer::controlTag(const RFColumnGob& column, RFWebItem& it
     }
     of.column = column.column;
     item.style.isEnabled = !args.controlDisable;
+    m_hasFields |= m_elements.isOpen(item.style);
     RFControlTag tag{
         {&item.style, events(column, item.row, section, of, marks), evaluated(column.appendedHtml, column)},
         GetElementName(column, item.row),
@@ -124,7 +125,8 @@ void RFHTMLRenderer::WriteCheckBoxColumn(const RFColumnGob& column, RFWebItem& i
     tag.isChecked = rfItemHolds(m_instance, column, item.row, box.on);
     tag.value = args.isLive ? item.text : box.on; // a plain form sends it when the box is ticked
     const std::u16string spoken = rfJoined(tag.spoken, u" ARIA-CHECKED=mixed ");
-    if (!args.isLive && args.isSpoken && !tag.isChecked && isNull(column, item.row)) // nobody has said no
+    // Nobody has said no. Of the boxes that people can tick, the page's script knows it.
+    if ((!args.isLive || tag.isReadOnly) && args.isSpoken && !tag.isChecked && isNull(column, item.row))
         tag.spoken = spoken;
     tag.id = cellId(column, item.row);
     item.style.overflow = RFWebOverflow::hidden;

@@ -53,6 +53,7 @@ protected:
     RFRenderedRows m_range;     // of the page
     int m_row = -1;             // the first of the line; -1 in a report without rows
     bool m_isHeading = false;
+    bool m_hasFields = false; // into which somebody may type
 
 private:
     class LayeredForm;

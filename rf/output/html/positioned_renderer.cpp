@@ -350,6 +350,7 @@ void RFHTMLAbsPositionRenderer::writeRulesForScreens() {
     rfWriteLookOnPhones(head, {.owner = owner,
                                .width = width,
                                .headings = m_headings,
+                               .hasFields = m_hasFields,
                                .isDrawing = m_contentHeight == 0,
                                .hasPairs = m_headings.empty() && hasPairs(),
                                .isFromRight = rfRunsFromRight(m_instance),

@@ -53,14 +53,17 @@ void rfWriteLookOfControls(RFMarkup& out, std::u16string_view owner, CVSize air)
         << u";border-radius:4px;background-color:#fff;cursor:pointer}:where(" << owner
         << u") :where(button,input[type=button]):hover:enabled{border-color:" << accent << u"}" << owner
         << u" :is(input,select,textarea,button,th>*):focus-visible{outline:2px solid " << accent
-        << u";outline-offset:0}" << owner << u" .rfopen input:not([readonly],:focus):hover{background-color:#8882}"
-        << owner << u" th>[role=button]{cursor:pointer;overflow:visible}" << owner
+        << u";outline-offset:0}" << owner
+        << u" .rfopen input:not([readonly],:focus):hover{background-color:#8882}"
+        // What is locked looks like a text.
+        << owner << u" :is(input,textarea)[readonly]{border-color:transparent}" << owner
+        << u" th>[role=button]{cursor:pointer;overflow:visible}" << owner
         << u" [aria-sort=ascending]>:after{content:\" \\2191\" / \"\"}" << owner
         << u" [aria-sort=descending]>:after{content:\" \\2193\" / \"\"}}\r\n";
 }
 
 void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
-    constexpr int kEdges = 32;
+    constexpr int kEdges = 32, kUsualPhone = 480;
     const std::u16string owner(page.owner),
         band = rfJoined(u":is(", owner, u">span,", owner, u">form>span,", owner, u" .rfrows tr)"),
         line = band + u":not([data-flat])", item = rfJoined(u":is(", line, u">:not(td,th),", line, u">td>*)");
@@ -70,7 +73,9 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
         out << u'{' << declarations << u"}\r\n";
     };
     const std::u16string paleLine = u"border-top:1px solid " + colorText(CVLook::kPaleLine);
-    out << u"@media screen and (max-width:" << std::min(page.width + kEdges, kWidestPhone) << u"px){\r\n";
+    // On paper fields are too small for a finger, also where all of them fit.
+    const int width = std::max(page.width + kEdges, page.hasFields ? kUsualPhone : 0);
+    out << u"@media screen and (max-width:" << std::min(width, kWidestPhone) << u"px){\r\n";
     // Letters of 9 points are as large then as those of the telephone itself. Where several stand side by side as on
     // paper, they need the room.
     const bool isAsOnPaper = page.headings.empty() && !page.hasPairs && !page.isOfLabels;
@@ -93,10 +98,12 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     rule({item, u":is(span,div):not(:has(*))"},
          u"width:auto!important;height:auto!important;white-space:var(--rf-wrap,normal);word-break:normal;" + side);
     rule({item, u":is(input:not([type=button]),textarea)"}, u"text-align:left!important");
-    rule({item, u":is(input:not([type=checkbox],[type=radio],[type=button]),textarea,select):not([readonly])"},
-         u"width:calc(100% - var(--rf-space,0px))!important;min-height:34px;padding:4px "
-         u"8px!important;margin:0!important;"
-         u"border:1px solid var(--rf-frame)!important;border-radius:4px;box-sizing:border-box!important");
+    const std::u16string field = item + u":is(input:not([type=checkbox],[type=radio],[type=button]),textarea,select)";
+    rule({field},
+         u"width:calc(100% - var(--rf-space,0px))!important;margin:0!important;box-sizing:border-box!important");
+    rule({field, u":not([readonly])"}, u"min-height:34px;padding:4px 8px!important;"
+                                       u"border:1px solid var(--rf-frame)!important;border-radius:4px");
+    rule({field, u"[readonly]"}, u"padding:0!important;border:0!important");
     rule({item, u":is(textarea)"}, u"height:auto!important;field-sizing:content");
     // Texts of one line stand in the middle, as in the other fields. The selector weighs as much as theirs.
     rule({item, u":is(textarea:not([type=button])):not([readonly])"},

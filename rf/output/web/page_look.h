@@ -17,13 +17,14 @@ void rfWriteBoxesToRead(RFMarkup&, std::u16string_view boxes);
 // the text of a field, in pixels.
 void rfWriteLookOfControls(RFMarkup&, std::u16string_view owner, CVSize air);
 
-// On a telephone that is narrower than the page, all of a band stands one below the other, and each value of a table
-// beside its heading. Headings by which people sort stay.
+// On a telephone that is narrower than the page, or on which people type, all of a band stands one below the other, and
+// each value of a table beside its heading. Headings by which people sort stay.
 inline constexpr int kWidestPhone = 600;
 struct RFPhonePage {
     std::u16string_view owner;                     // of the bands
     int width = 0;                                 // of the page, in pixels
     std::span<const std::u16string> headings = {}; // of a table, by column
+    bool hasFields = false;                        // for typing
     bool isDrawing = false;                        // a chart alone
     bool hasPairs = false;                         // each label is followed by its value
     bool isFromRight = false;
