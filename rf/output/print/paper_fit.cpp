@@ -5,8 +5,10 @@
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/rowframe.h"
+#include "rf/output/print/page_ranges.h"
 #include "rf/output/print/paper.h"
 #include "rf/output/print/printer_choice.h"
+#include "rf/output/print/sheets.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -31,6 +33,16 @@ CVSize usedOfLabels(RFInstance& instance) {
     }
     return {instance.units.coveringPixelsX(used.width), instance.units.coveringPixelsY(used.height)};
 }
+
+// For each row, and for the end of the report, counted from 1.
+std::vector<int> pagesOfRows(RFInstance& instance) {
+    const RFSheets sheets(instance);
+    std::vector<int> pages;
+    for (int row = 0; row < instance.columns->primary.rowCount(); ++row)
+        pages.push_back(sheets.sheetOfRow(row) + 1);
+    pages.push_back(sheets.countDown());
+    return pages;
+}
 } // namespace
 
 void RFPaperFit::keepOwn() {
@@ -47,6 +59,7 @@ void RFPaperFit::restore() {
         print.*margin = m_own->print.*margin;
     for (const auto setting : {&Print::paperSize, &Print::orientation, &Print::scale})
         print.*setting = m_own->print.*setting;
+    print.pageRange = m_own->print.pageRange;
     if (m_instance.presentation == RFPresentation::label) {
         m_instance.report->settings.label = m_own->label;
         rfPrepareLabelLayout(*m_instance.report);
@@ -154,4 +167,28 @@ void RFPaperFit::scale(int percent, CVPrinterSettings& settings) {
     scale = int16_t(std::max((scale > 0 ? scale : 100) * percent / 100, 1));
     settings.scale = scale;
     m_isScaled = true;
+}
+
+void RFPaperFit::keepChosenRows() {
+    const std::u16string& range = m_instance.report->settings.print.pageRange;
+    if (range.empty())
+        return;
+    const RFPageRanges ranges(range, RFPageRanges::Include::all);
+    for (const int page : pagesOfRows(m_instance))
+        m_chosenRows.push_back(ranges.contains(page));
+}
+
+void RFPaperFit::choosePagesAnew() {
+    const std::vector<int> pages = pagesOfRows(m_instance);
+    if (m_chosenRows.size() != pages.size()) // or the host has changed the rows meanwhile
+        return;
+    std::u16string range;
+    int last = 0;
+    for (size_t row = 0; row < pages.size(); ++row)
+        if (m_chosenRows[row] && pages[row] != last) {
+            last = pages[row];
+            range += (range.empty() ? u"" : u",") + ShrIntegerText(last);
+        }
+    if (!range.empty()) // which would mean all pages
+        m_instance.report->settings.print.pageRange = range;
 }

@@ -7,6 +7,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 struct RFInstance;
 
@@ -20,6 +21,10 @@ public:
     std::u16string fitLabels(CVPrinterSettings& settings);
     void scale(int percent, CVPrinterSettings& settings); // of what it has now
     bool isScaled() const { return m_isScaled; }
+    // Smaller pages hold more rows. The pages that are printed then have the rows of those that were asked for: call
+    // the one before, and the other one once the report is laid out anew.
+    void keepChosenRows();
+    void choosePagesAnew();
 
 private:
     void setLabels(int columns);
@@ -34,4 +39,5 @@ private:
     RFInstance& m_instance;
     std::optional<Own> m_own;
     bool m_isScaled = false;
+    std::vector<bool> m_chosenRows; // none: all pages. The last one stands for the end of the report
 };

@@ -291,7 +291,12 @@ bool printOn(RFInstance& instance, CVPrinterSettings settings, bool showsProgres
         options.showProgress = [&](int page, int pages, int copy) { progress->show(page, pages, copy); };
     }
     int percent = 100;
-    if (rfMayAskUser(instance) && !fit.isScaled())
+    if (fit.isScaled())
+        options.mayPrint = [&] {
+            fit.choosePagesAnew();
+            return true;
+        };
+    else if (rfMayAskUser(instance))
         options.mayPrint = [&] {
             if (!rfIsWiderThanMeant(instance))
                 return true;
@@ -299,8 +304,10 @@ bool printOn(RFInstance& instance, CVPrinterSettings settings, bool showsProgres
             const std::optional<bool> fits = askWhatHelps(
                 instance, settings, u"The report is wider than the paper: each page takes " + sheets + u" sheets.",
                 u"&Fit the Width", u"Print &All Sheets");
-            if (fits == true)
+            if (fits == true) {
                 percent = RFSheets(instance).percentThatFitsAcross();
+                fit.keepChosenRows();
+            }
             return isWanted = fits == false;
         };
     RFPrintJob job(instance, printer, std::move(options));

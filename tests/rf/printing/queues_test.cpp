@@ -499,6 +499,27 @@ TEST_F(Queues, OfferToFitAReportIntoThePaper) {
     EXPECT_EQ(wide.describe("print.scale"), "0");
 }
 
+// Five rows have room on a page that had four. The page that was asked for began with E.
+TEST_F(Queues, PrintTheRowsOfTheChosenPagesWhenTheyAreMadeToFit) {
+    ScriptedUser user;
+    std::string rows;
+    for (char name = 'A'; name <= 'L'; ++name)
+        rows += (rows.empty() ? "" : ", ") + ("\"" + std::string(1, name)) + "\", 1";
+    CompiledReport wide("rowframe(units=3 print.paper.size=9 print.margin.left=1500 print.margin.top=1500 "
+                        "print.page.range=\"2\" " +
+                            on("Desk") + ") header(height=0) detail(height=6000)",
+                        "column(band=detail id=1 x=\"0\" y=\"0\" width=\"3000\" height=\"500\") "
+                        "text(band=detail text=\"End\" x=\"22000\" y=\"0\" width=\"1500\" height=\"500\") data(" +
+                            rows + ")");
+    ASSERT_TRUE(wide) << wide.error;
+    for (const auto& [key, pages] : {std::pair("Alt+A", "E End"), {"Alt+F", "A F"}}) {
+        user.inNextMessageBox([&] { user.press(key); });
+        EXPECT_TRUE(wide.report().Print({}));
+        EXPECT_EQ(summaryOf(pagesOf(server.nextJob("Desk").pdf)), pages) << key;
+    }
+    EXPECT_EQ(wide.describe("print.page.range"), "2");
+}
+
 TEST_F(Queues, GetLabelsOneByOneOnARoll) {
     server.addPrinter("Roll", {{"W62H29", "62 x 29", 175, 82}, {"W62H100", "62 x 100", 175, 283}}, 175);
     for (const auto& [paper, media] : {std::pair<std::string, const char*>("9", "Custom.61.7x91.4mm"),
