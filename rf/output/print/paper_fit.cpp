@@ -95,6 +95,8 @@ std::u16string RFPaperFit::fitLabels(CVPrinterSettings& settings) {
         const std::optional<CVPrinterSettings> fitted = rfPrinterSettings(m_instance);
         if (!fitted || !cvPrinterObjection(*fitted).empty() || !hasRoomForLabels(m_instance, *fitted))
             continue;
+        if (m_own->print.paperSize >= kFirstOwnPaper && fitted->customPaper != CVSize())
+            continue; // somebody has chosen the labels that are in the printer
         settings = *fitted;
         rfPrepareLabelLayout(*m_instance.report);
         return columns == 0   ? u"Print &One by One"

@@ -524,6 +524,7 @@ TEST_F(Queues, GetLabelsOneByOneOnARoll) {
     server.addPrinter("Roll", {{"W62H29", "62 x 29", 175, 82}, {"W62H100", "62 x 100", 175, 283}}, 175);
     for (const auto& [paper, media] : {std::pair<std::string, const char*>("9", "Custom.61.7x91.4mm"),
                                        {"258", "W62H100"},
+                                       {"257", "W62H29"},
                                        {"0", "Custom.61.7x91.4mm"}}) {
         ScriptedUser user;
         const HostedReport labels(
