@@ -12,15 +12,17 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <climits>
 #include <utility>
 
 namespace {
 constexpr int kLeastPercent = 50; // smaller letters cannot be read
 
-// In report units, from the corner of the label. Texts grow with their rows.
+// In report units, from the corner of the label. Texts grow with their rows. As much stays white below as above.
 CVSize usedOfLabels(RFInstance& instance) {
     const RFRowframe& report = *instance.report;
     CVSize used;
+    int white = INT_MAX;
     for (int row = 0; row < instance.columns->primary.rowCount(); row += instance.rowsPerDetail) {
         rfLayoutOf(instance).sliding.beginRow();
         for (const auto& object : report.detail->objects)
@@ -29,8 +31,11 @@ CVSize usedOfLabels(RFInstance& instance) {
                 const CVRect place = rfObjectRowRect(instance, *object, row);
                 used.width = std::max(used.width, std::min(place.right, label.right) - label.left);
                 used.height = std::max(used.height, std::min(place.bottom, label.bottom) - label.top);
+                white = std::clamp(place.top - label.top, 0, white);
             }
     }
+    if (used.height > 0)
+        used.height += white;
     return {instance.units.coveringPixelsX(used.width), instance.units.coveringPixelsY(used.height)};
 }
 
