@@ -982,10 +982,12 @@ class Application(unittest.TestCase):
         at = 'y="2" height="20" protect="0~tif(id = 501, 1, 0)"'
         (FOLDER / "bills.srf").write_text(f"""release 25; rowframe(units=1) header(height=24) detail(height=26)
             table(column=(type=long name=id dbname="id" key=yes) column=(type=decimal(2) name=price dbname="price" update=yes) column=(type=char(1) name=paid dbname="paid" update=yes)
-              retrieve="select id, price, paid from orders order by id" update="orders")
+              column=(type=char(1) name=shipping dbname="shipping" update=yes values="Post~tP/Express~tE/")
+              retrieve="select id, price, paid, shipping from orders order by id" update="orders")
             button(band=header name=keep text="Keep" action="13" x="2" y="2" width="66" height="20")
             column(band=detail id=2 x="2" width="70" border="5" tabsequence=10 {at})
-            column(band=detail id=3 x="99" width="40" tabsequence=20 checkbox.text="" checkbox.on="Y" checkbox.off="N" {at})""")
+            column(band=detail id=3 x="99" width="40" tabsequence=20 checkbox.text="" checkbox.on="Y" checkbox.off="N" {at})
+            column(band=detail id=4 x="150" width="90" tabsequence=30 ddlb.useasborder=yes {at})""")
         self.database.execute("update orders set paid = null where id < 503")
         self.database.execute("insert into orders(id, price) select id + 20, price from orders")
         self.start(definition=FOLDER / "bills.srf")
@@ -997,6 +999,12 @@ class Application(unittest.TestCase):
                 return [fields.map(field => getComputedStyle(field)).map(look => look.borderWidth == "0px" || look.borderColor == "rgba(0, 0, 0, 0)"),
                         fields.map(field => field.offsetHeight), ["paid_0", "paid_1"].map(name => document.getElementsByName(name)[0].indeterminate)]""")
             self.assertEqual((frames, boxes), ([True, False], [True, True]))
+            middles = chromium.execute_script("""
+                const word = document.createRange(), middle = each => (each.getBoundingClientRect().top + each.getBoundingClientRect().bottom) / 2;
+                word.selectNodeContents(document.querySelector("[gobname=shipping][rowno='0']"));
+                return [word, document.getElementsByName("price_0")[0]].map(middle)""")
+            if hold != self.hold_telephone:  # there they stand below each other
+                self.assertAlmostEqual(*middles, delta=2)
         self.assertGreaterEqual(heights[1], 34)  # for a finger, though the page is narrow
         chromium.execute_script("scrollTo(0, document.body.scrollHeight)")
         self.type("price_23", "7")

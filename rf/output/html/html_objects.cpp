@@ -147,6 +147,10 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item) {
             style.overflow = RFWebOverflow::hidden;
             style.breaksAnywhere = isOneLine && !rfShowsRichText(m_instance, object);
         }
+        // A list that is locked keeps its word in the middle, as the fields beside it do.
+        if (args.isLive && isOneLine && object.kind == RFObjectKind::column && rfWebIsProtected(style) &&
+            static_cast<const RFColumnGob&>(object).edit.control().form == RFEditForm::list)
+            style.lineHeight = style.height;
         m_writer->writeElement(u"SPAN", staticCellTag(object, item));
     }
     const auto address = textual && textual->htmlLink.link ? addressOf(textual->htmlLink, object) : std::nullopt;
