@@ -315,7 +315,7 @@ refuses("what the database refuses stays in the file", "work.kvr has 2 changed r
 prints("a row without a number that a join brings is no work", "^0$", """sqlite3 new.db "insert into sales values (1, 'North')" &&
     rowframe joined.srf --db new.db -o joined.kvr && rowframe joined.kvr --db new.db &&
     rowframe joined.kvr --db new.db --update -o joined.kvr && sqlite3 new.db 'select count(*) from p'""")
-prints("after that its rows come anew, with the arguments that the file has", "^id name 6 Ann$",
+prints("after that its rows come anew, with the arguments that the file has", "^id name 77 Ann$",
        """rowframe --select 'select * from p where name = :name' --arg Ann --db new.db -o ann.kvr &&
     rowframe ann.kvr --import keys.csv -o ann.kvr && sqlite3 new.db "insert into p values (5, 'Eve')" && rowframe ann.kvr --db new.db --update -o ann.kvr &&
     rowframe ann.kvr | xargs""")

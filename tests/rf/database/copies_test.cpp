@@ -1246,6 +1246,25 @@ TEST_P(Copies, ANewRowKeepsItsNameHoweverOftenTheFileIsOpened) {
     EXPECT_EQ(seen(), stored());
 }
 
+// Other tables know the rows of a file by the keys there.
+TEST_P(Copies, AnImportedRowKeepsItsKeyWhoeverSavesIt) {
+    begin();
+    RFDataBuffer& rows = m_client->columns->primary;
+    const int row = m_client->report->InsertRow(0) - 1;
+    rows.SetItemKeepOriginal(row, 1, RFValueView::ofLong(77));
+    rows.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"x"));
+    m_client->columns->rows().imported.add(rows.row(row).id, u"new lifts: 2027.csv", u"line", 2);
+    m_client = openedFrom(*m_client);
+    const std::shared_ptr<RFInstance> server = send();
+    const int32_t sent = server->columns->primary.row(3).id;
+    EXPECT_EQ(server->columns->rows().imported.placeOf(sent), u"new lifts: 2027.csv: line 2");
+    EXPECT_EQ(server->report->Update(), 0) << m_message;
+    const auto statement = ShrDbPrepare(*m_transaction, u"select id from t where name = 'x'");
+    statement->fetchAs(std::vector<ShrDbWanted>(1, {RFValueType::string}));
+    ASSERT_TRUE(statement->execute({}) && statement->fetch());
+    EXPECT_EQ(statement->row()[0].asText(), u"77");
+}
+
 // A trigger and the office have changed all of it since, and the process that had inserted it has ended.
 TEST_P(Copies, ANewRowOfWhichNothingIsAsItWasIsAskedAbout) {
     if (!GetParam().isNumbered)

@@ -7,6 +7,7 @@
 #include "rf/engine/rows/changes/saved_row.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
+#include "runtime/value/number_text.h"
 
 #include <algorithm>
 #include <limits>
@@ -212,6 +213,8 @@ private:
             place = m_merged.add(*m_target);
         if (isMade && !isNew)
             m_knownRows.noteClaimed(place.row());
+        if (isMade && isNew)
+            rfNoteImported(m_rows, place.row().id, record.notes.place);
         const bool isKnownLater = isDone && !isMade && m_knownRows.areRetrievedAfter(saved.receiptNumber()) &&
                                   !m_ledger.account(place.row().id).origin; // which may have brought older values
         write(place, origin, isKnownLater ? RFRowRecord{.flags = record.flags} : record, isNew, isMade, saved.isNews());
@@ -689,6 +692,14 @@ RFChangeSender rfReadSender(RF_MI_DATA_BLOB_ITER& stream) {
         former.message = stream.ReadInt32();
     }
     return sender;
+}
+
+void rfNoteImported(RFRowStore& rows, int32_t rowId, std::u16string_view place) {
+    const size_t unit = place.rfind(u": "), number = place.rfind(u' ');
+    if (unit == place.npos || number < unit + 2)
+        return;
+    rows.imported.add(rowId, std::u16string(place.substr(0, unit)), place.substr(unit + 2, number - unit - 2),
+                      int64_t(rfReadNumber(place.substr(number + 1)).value_or(0)));
 }
 
 bool rfTableTakeChanges(RFColumnTable& table, RFChangeMessage& message) {

@@ -12,6 +12,8 @@ struct RFChangeSender {
 };
 void rfWriteSender(RF_MI_DATA_BLOB& stream, RFRowStore& rows);
 RFChangeSender rfReadSender(RF_MI_DATA_BLOB_ITER& stream);
+// The row came from a file where its sender was. Later rows have higher ids.
+void rfNoteImported(RFRowStore& rows, int32_t rowId, std::u16string_view place);
 
 struct RFChangeMessage {
     struct Change {

@@ -277,8 +277,12 @@ void rfWriteNotes(RF_MI_DATA_BLOB& stream, const RFRowNotes& notes) {
         if (rfTravels(item.value.type()))
             rfWriteItem(stream, item.value);
     std::u16string text = ShrFromUtf8(notes.key.empty() ? notes.newestNumber : notes.key); // no new row has both
+    if (notes.name || !notes.place.empty())
+        text += u'\0';
     if (notes.name)
-        text += u'\0' + ShrIntegerText(int64_t(notes.name->copy)) + u' ' + ShrIntegerText(notes.name->number);
+        text += ShrIntegerText(int64_t(notes.name->copy)) + u' ' + ShrIntegerText(notes.name->number);
+    if (!notes.place.empty())
+        text += u'\0' + notes.place;
     stream.WriteText(text);
 }
 
@@ -315,8 +319,15 @@ RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueTy
                 notes.saved[column].value = readValueOrNull(stream, types[column]);
     }
     const std::string text = ShrToUtf8(stream.readWholeText());
-    notes.key = text.substr(0, text.find('\0'));
-    notes.name = nameIn(std::string_view(text).substr(std::min(notes.key.size() + 1, text.size())));
+    std::string_view rest = text;
+    const auto nextPart = [&] {
+        const std::string_view part = rest.substr(0, rest.find('\0'));
+        rest.remove_prefix(std::min(part.size() + 1, rest.size()));
+        return part;
+    };
+    notes.key = nextPart();
+    notes.name = nameIn(nextPart());
+    notes.place = ShrFromUtf8(nextPart());
     constexpr size_t kMostDigits = 30; // a digest has more
     const auto isDigit = [](char each) { return each >= '0' && each <= '9'; };
     if (notes.key.size() <= kMostDigits && std::ranges::all_of(notes.key, isDigit))

@@ -29,6 +29,7 @@ struct RFRowNotes {
     std::string key = {};                  // of a row that is deleted in the database, as a digest
     std::string newestNumber = {};         // that was known when others were first told of a new row
     std::optional<RFRowName> name = {};    // when it came from another copy
+    std::u16string place = {};             // of a new row that came from a file, whose keys stay: "new.csv: line 3"
 };
 
 struct RFRowRecord {

@@ -209,6 +209,8 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
     for (const auto& [number, version] : account.unanswered)
         if (!version.exists())
             notes.deletions.push_back(number);
+    if (row.isNew())
+        notes.place = table.rows().imported.placeOf(row.id);
     if (!row.isUnsaved() && !notes.wasSent)
         return notes;
     notes.earlier = ledger.earlierItems(row.id);

@@ -170,6 +170,7 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
         goOnFrom(state, table.rows());
     RFRowLedger& ledger = table.rows().ledger;
     const auto line = std::make_shared<const std::vector<RFFormerCopy>>(state.sender.formerCopies);
+    std::map<int32_t, std::u16string_view> imported; // by ids
     for (const RFDataBuffer* buffer : table.buffers()) {
         for (int index = 0; index < buffer->rowCount(); index++) {
             RFRow& row = buffer->row(index);
@@ -182,6 +183,10 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
             ledger.noteOrigin(row, originOf(row, notes, state, ledger.lastSender, line));
             if (notes)
                 takeNotes(row, *notes, ledger);
+            if (notes && row.isNew())
+                imported[row.id] = notes->place;
         }
     }
+    for (const auto& [id, place] : imported)
+        rfNoteImported(table.rows(), id, place);
 }
