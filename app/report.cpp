@@ -241,17 +241,24 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
 
 std::string Report::saveChangesOf(const std::string& file) {
     std::string refusal;
-    if (changeCount() > 0)
-        refusal = update();
+    try {
+        if (changeCount() > 0)
+            refusal = update();
+    } catch (const std::exception&) {
+        // Whoever opens the file next has been told of these rows, and saves them by setting the items once more.
+        if (rfGetFailureKind() == RF_FAILURE_CONFLICT)
+            rfSaveData(toUtf16(file).c_str(), m_window);
+        throw;
+    }
     if (nestedChangeCount(*this) > 0) {
         events().addedRows = events().changedRows = events().deletedRows = 0;
         const std::string nestedRefusal = saveNestedChanges(*this);
         Progress::sayDone("In nested reports: " + whatWasSaved());
         refusal += refusal.empty() ? nestedRefusal : "";
     }
+    const int64_t refused = changeCount() + nestedChangeCount(*this); // in the file, refused deletions come back
     if (rfSaveData(toUtf16(file).c_str(), m_window) < 0)
         throw std::runtime_error(withReason("the changes are saved, but " + file + " still has them as unsaved"));
-    const int64_t refused = changeCount() + nestedChangeCount(*this);
     return refused == 0 ? ""
                         : "not saved: " + countedRows(refused, " changed") + (refusal.empty() ? "" : ": " + refusal);
 }

@@ -887,6 +887,30 @@ END
     refuses("what the database refuses of them stays in the file", "work.kvr has 1 changed row that nobody has saved", nested +
             """sqlite3 jobs.db "update job set note = 'painted' where title = 'gate'" &&
     ! rowframe work.kvr --db jobs.db --update -o work.kvr && rowframe work.kvr --db jobs.db""")
+    def edits(file, work):
+        return f"""QT_QPA_PLATFORM=offscreen python3 -B - <<'END' &&
+import rowframe
+rf = rowframe.Library("{programs}/librowframe.so", "{source}/include")
+report = rowframe.Report(rf, rf.rfLoadFile("{file}", None))
+window = rf.rfCreateWindow(None, None, rf.RF_DATA_STORE, 0, 0, 0, 0, 0, None, None, report)
+rf.rfLoadUnsavedData("{file}", window)
+{work}
+rf.rfSaveAs(window, "{file}", 12, 0)
+END
+"""
+    refuses("a row of a nested report that others have changed is named, also when it was to be deleted",
+            'not saved: 1 changed row: jobs: "1 roof": Somebody else changed',
+            "rowframe --select 'select no, title, note from job where site = :site' --arg North --db jobs.db -o jobs.srf && "
+            "rowframe sites.srf --db jobs.db -o work.kvr && " +
+            edits("work.kvr", 'rowframe.Report(rf, report.AcquireNestedInstance("jobs", 1)[0]).DeleteRow(1)') +
+            """sqlite3 jobs.db "update job set note = 'painted'" && rowframe work.kvr --db jobs.db --update""")
+    corrected = edits("job.kvr", "report.note[1] = 'mine'")
+    prints("who sets an item once more that others have changed, too, saves it", "^painted mine$",
+           "rowframe --select 'select * from job where no = 1' --db jobs.db -o job.kvr && " + corrected +
+           """sqlite3 jobs.db "update job set note = 'painted' where no = 1" &&
+    for time in 1 2; do ! rowframe job.kvr --db jobs.db --update || exit 1; done &&
+    before=$(sqlite3 jobs.db 'select note from job where no = 1') && """ + corrected + """rowframe job.kvr --db jobs.db --update &&
+    echo $before $(sqlite3 jobs.db 'select note from job where no = 1')""")
     works("a foreign host", f"python3 {source}/tests/foreign_host.py {programs}/librowframe.so sales.srf sales.db")
 
 

@@ -52,10 +52,10 @@ std::string saveNestedChanges(const Report& report) {
         if (changeCountOf(nested) == 0)
             return;
         listenTo(instance);
-        if (rfUpdate(nested) >= 0 || !refusal.empty())
+        if (rfUpdate(nested) >= 0)
             return;
         constexpr std::string_view kOfThisReport = " Nothing was saved."; // others may be saved all the same
-        refusal = object + ": " + toUtf8(rfGetFailure());
+        refusal += (refusal.empty() ? "" : " ") + object + ": " + toUtf8(rfGetFailure());
         if (refusal.ends_with(kOfThisReport))
             refusal.resize(refusal.size() - kOfThisReport.size());
     };

@@ -20,7 +20,7 @@ public:
         if (!origin || row.row().isNew() || !row.row().isUnsaved() || origin->changes != row.row().changes)
             return false;
         std::optional<RFRowVersion> found = read(row);
-        if (!found || !(isToBlame || isOtherwise(row, *found)))
+        if (!found || !(isToBlame || m_rows.ledger.isRefused(row.row()) || isOtherwise(row, *found)))
             return false;
         if (found->exists() && RFBlobStatements::areNeeded(m_work.report))
             found->blobs = RFBlobStatements(m_work.report, m_work.transaction).ReadBlobs(row.buffer, row.index);

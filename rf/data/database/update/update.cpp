@@ -100,7 +100,8 @@ bool RFUpdateDbi::Run() {
                                !std::exchange(m_asksAll, true);
         if (asksAgain && begin())
             continue;
-        const bool goesOn = savesOthers() && refused && !failure->tellsEverything && m_leftOut.size() < kMostLeftOut;
+        const bool goesOn = savesOthers() && refused && !m_report.instance.isNestedChild && !failure->tellsEverything &&
+                            m_leftOut.size() < kMostLeftOut;
         if (goesOn && failure->kind == ShrFailureKind::conflict) {
             noteConflicts(*failure);
             refused->reason = contestedIn(*refused);
@@ -282,10 +283,13 @@ std::u16string RFUpdateDbi::contestedIn(const RFRefusedRow& refused) const {
     const RFRowLedger::Refusal* const refusal = origin ? ledger.refusal(origin->label) : nullptr;
     const RFDataBuffer& rows = table.buffer(refused.buffer);
     const int index = rows.FindRowById(refused.id);
+    const auto isContested = [&](int column) { // also when that was told before, and nobody has set the item since
+        return ledger.account(refused.id).contested.contains(column) ||
+               !rfIsSameValue(rows.item(index, column, true), refusal->found.values[size_t(column)]);
+    };
     std::u16string items;
     for (int column = 1; index >= 0 && refusal && refusal->found.exists() && column < table.count(); column++)
-        if (rows.row(index).hasOriginal(column) &&
-            !rfIsSameValue(rows.item(index, column, true), refusal->found.values[size_t(column)]))
+        if (rows.row(index).hasOriginal(column) && isContested(column))
             items += (items.empty() ? u"" : u", ") + rfColumnTitle(m_report.instance, table.columns[size_t(column)]);
     return items.empty() ? refused.reason : u"Somebody else has changed " + items + u" after it was read here.";
 }
@@ -342,7 +346,7 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
     told.kind = error.kind;
     told.quotesServer = error.quotesServer;
     const bool isInWords = error.tellsEverything || error.code == ShrDbOutcome::kGivenUp;
-    if (refused && !isInWords)
+    if (refused && !isInWords && !instance.isNestedChild) // whose rows nobody can choose in the window
         told.askUser = [&] {
             if (instance.extensions.ask.givesUpRow(instance, *refused))
                 m_givenUp = refused;
@@ -379,8 +383,8 @@ static std::u16string reasonFor(const RFUpdateError& error) {
 
 std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) const {
     const RFDataBuffer* const rows = m_report.instance.columns->buffer(error.buffer);
-    if (!rows || !rows->isRowNumber(error.row) || m_report.instance.isNestedChild || !m_context->connection ||
-        error.code == ShrDbOutcome::kGivenUp || error.kind == ShrFailureKind::disconnected)
+    if (!rows || !rows->isRowNumber(error.row) || !m_context->connection || error.code == ShrDbOutcome::kGivenUp ||
+        error.kind == ShrFailureKind::disconnected)
         return std::nullopt;
     const RFRow& row = rows->row(error.row - 1);
     const std::u16string reason = reasonFor(error);
