@@ -170,9 +170,11 @@ void RFPaperFit::setLabels(int columns) {
 
 void RFPaperFit::scale(int percent, CVPrinterSettings& settings) {
     keepOwn();
-    int16_t& scale = m_instance.report->settings.print.scale;
-    scale = int16_t(std::max((scale > 0 ? scale : 100) * percent / 100, 1));
-    settings.scale = scale;
+    RFPrintSettings& print = m_instance.report->settings.print;
+    print.scale = int16_t(std::max((print.scale > 0 ? print.scale : 100) * percent / 100, 1));
+    for (int32_t* margin : {&print.marginLeft, &print.marginRight, &print.marginTop, &print.marginBottom})
+        *margin = int32_t(int64_t(*margin) * 100 / percent); // as wide on the paper as before
+    settings.scale = print.scale;
     m_isScaled = true;
 }
 

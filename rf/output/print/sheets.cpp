@@ -87,10 +87,8 @@ int32_t RFSheets::usableWidth() const {
 int RFSheets::percentThatFitsAcross() {
     if (RFGridColumns* const grid = rfLayoutOf(m_instance).gridColumns.get())
         grid->breakAtSheets(0);
-    const RFView& view = m_instance.view;
-    const int64_t margins = view.marginLeft + view.marginRight;
     const int64_t content = m_instance.units.toPixelsX(m_instance.contentWidth);
-    return int((margins + usableWidth()) * 100 / std::max<int64_t>(margins + content, 1));
+    return int(std::max<int64_t>(int64_t(usableWidth()) * 100 / std::max<int64_t>(content, 1), 1));
 }
 
 void RFSheets::warnOfCutColumns() const {

@@ -23,7 +23,7 @@ public:
 
     int countDown() const;
     int countAcross() const;
-    int percentThatFitsAcross();   // for use() with a sheet that is larger by that
+    int percentThatFitsAcross();   // for use() with a sheet and margins that are larger by that
     void warnOfCutColumns() const; // where rows stand side by side and are wider than their column
     int32_t stripPerSheet() const; // how much of the strip of all rows a sheet shows, in all its newspaper columns
     int sheetOfRow(int row) const;

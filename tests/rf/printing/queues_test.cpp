@@ -492,8 +492,11 @@ TEST_F(Queues, OfferToFitAReportIntoThePaper) {
     for (const auto& [key, pages] : {std::pair("Escape", 0), {"Alt+F", 1}, {"Alt+A", 2}, {"Return", 1}}) {
         user.inNextMessageBox([&] { user.press(key); });
         EXPECT_EQ(wide.report().Print({}), pages > 0) << key;
-        if (pages > 0)
-            EXPECT_EQ(pagesOf(server.nextJob("Desk").pdf).size(), size_t(pages)) << key;
+        if (pages == 0)
+            continue;
+        const std::vector<Page> printed = pagesOf(server.nextJob("Desk").pdf);
+        ASSERT_EQ(printed.size(), size_t(pages)) << key;
+        EXPECT_NEAR(printed.front().front().x, 15 / 25.4 * 72, 3) << key << " leaves the margin as wide";
     }
     EXPECT_THAT(user.messages, testing::Each(question));
     EXPECT_EQ(wide.describe("print.scale"), "0");
