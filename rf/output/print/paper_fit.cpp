@@ -38,9 +38,9 @@ CVSize usedOfLabels(RFInstance& instance) {
         used.height += white;
     return {instance.units.coveringPixelsX(used.width), instance.units.coveringPixelsY(used.height)};
 }
+} // namespace
 
-// For each row, and for the end of the report, counted from 1.
-std::vector<int> pagesOfRows(RFInstance& instance) {
+std::vector<int> RFPaperFit::pagesOfRows(RFInstance& instance) {
     const RFSheets sheets(instance);
     std::vector<int> pages;
     for (int row = 0; row < instance.columns->primary.rowCount(); ++row)
@@ -48,7 +48,6 @@ std::vector<int> pagesOfRows(RFInstance& instance) {
     pages.push_back(sheets.countDown());
     return pages;
 }
-} // namespace
 
 void RFPaperFit::keepOwn() {
     if (!m_own)
@@ -70,6 +69,7 @@ void RFPaperFit::restore() {
         rfPrepareLabelLayout(*m_instance.report);
     }
     m_own.reset();
+    m_chosenRows.clear();
     m_instance.report->UpdatePrintMetrics();
     m_instance.report->Relayout(true);
 }
@@ -93,6 +93,10 @@ std::u16string RFPaperFit::fitLabels(CVPrinterSettings& settings) {
     if (m_instance.presentation != RFPresentation::label)
         return {};
     keepOwn();
+    std::vector<int> pages;
+    for (int row = 0; row <= m_instance.columns->primary.rowCount(); ++row)
+        pages.push_back(row / m_instance.rowsPerDetail + 1);
+    keepChosenRows(pages);
     if (!cvPrinterObjection(settings).empty()) // it has no such paper
         m_instance.report->settings.print.paperSize = 0;
     for (int columns = m_own->label.columns - 1; columns >= 0; --columns) {
@@ -178,16 +182,19 @@ void RFPaperFit::scale(int percent, CVPrinterSettings& settings) {
     m_isScaled = true;
 }
 
-void RFPaperFit::keepChosenRows() {
+void RFPaperFit::keepChosenRows(const std::vector<int>& pages) {
+    m_chosenRows.clear();
     const std::u16string& range = m_instance.report->settings.print.pageRange;
     if (range.empty())
         return;
     const RFPageRanges ranges(range, RFPageRanges::Include::all);
-    for (const int page : pagesOfRows(m_instance))
+    for (const int page : pages)
         m_chosenRows.push_back(ranges.contains(page));
 }
 
 void RFPaperFit::choosePagesAnew() {
+    if (m_chosenRows.empty())
+        return;
     const std::vector<int> pages = pagesOfRows(m_instance);
     if (m_chosenRows.size() != pages.size()) // or the host has changed the rows meanwhile
         return;

@@ -21,9 +21,10 @@ public:
     std::u16string fitLabels(CVPrinterSettings& settings);
     void scale(int percent, CVPrinterSettings& settings); // of what it has now
     bool isScaled() const { return m_isScaled; }
-    // Smaller pages hold more rows. The pages that are printed then have the rows of those that were asked for: call
-    // the one before, and the other one once the report is laid out anew.
-    void keepChosenRows();
+    // Other pages hold other rows. Those that are printed then have the rows of the pages that were asked for: call the
+    // one before, with the page of each row and that of the end, and the other one once the report is laid out anew.
+    void keepChosenRows(const std::vector<int>& pages);
+    static std::vector<int> pagesOfRows(RFInstance& instance); // as it is laid out, counted from 1
     void choosePagesAnew();
 
 private:

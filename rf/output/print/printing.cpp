@@ -291,25 +291,20 @@ bool printOn(RFInstance& instance, CVPrinterSettings settings, bool showsProgres
         options.showProgress = [&](int page, int pages, int copy) { progress->show(page, pages, copy); };
     }
     int percent = 100;
-    if (fit.isScaled())
-        options.mayPrint = [&] {
-            fit.choosePagesAnew();
+    options.mayPrint = [&] {
+        fit.choosePagesAnew();
+        if (fit.isScaled() || !rfMayAskUser(instance) || !rfIsWiderThanMeant(instance))
             return true;
-        };
-    else if (rfMayAskUser(instance))
-        options.mayPrint = [&] {
-            if (!rfIsWiderThanMeant(instance))
-                return true;
-            const std::u16string sheets = ShrIntegerText(RFSheets(instance).countAcross());
-            const std::optional<bool> fits = askWhatHelps(
-                instance, settings, u"The report is wider than the paper: each page takes " + sheets + u" sheets.",
-                u"&Fit the Width", u"Print &All Sheets");
-            if (fits == true) {
-                percent = RFSheets(instance).percentThatFitsAcross();
-                fit.keepChosenRows();
-            }
-            return isWanted = fits == false;
-        };
+        const std::u16string sheets = ShrIntegerText(RFSheets(instance).countAcross());
+        const std::optional<bool> fits = askWhatHelps(
+            instance, settings, u"The report is wider than the paper: each page takes " + sheets + u" sheets.",
+            u"&Fit the Width", u"Print &All Sheets");
+        if (fits == true) {
+            percent = RFSheets(instance).percentThatFitsAcross();
+            fit.keepChosenRows(RFPaperFit::pagesOfRows(instance));
+        }
+        return isWanted = fits == false;
+    };
     RFPrintJob job(instance, printer, std::move(options));
     const bool isDone = job.run();
     progress.reset();

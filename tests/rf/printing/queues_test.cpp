@@ -1,6 +1,7 @@
 // Reports on real print queues: what comes out is what was asked for, or somebody is told.
 #include "platform/printing/printers.h"
 #include "resources/dialogs/tables.h"
+#include "rf/engine/render/layout/label_layout.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/print_request.h"
@@ -567,6 +568,13 @@ TEST_F(Queues, PutEachLabelOnTheOnlyPaperOfALabelPrinter) {
     EXPECT_THAT(job.options, HasSubstr("w81h252"));
     EXPECT_THAT(user.messages, testing::ElementsAre("The printer \"Labels\" has no paper of 210 x 297 mm."));
     EXPECT_EQ(labels.describe(u"rowframe.print.scale"), "0") << "as before";
+
+    labels.instance->report->settings.label.rows = 1; // the second sheet has Cid alone
+    rfPrepareLabelLayout(*labels.instance->report);
+    labels.instance->report->settings.print.pageRange = u"2";
+    user.inNextMessageBox([&] { user.press("Return"); });
+    EXPECT_TRUE(labels.instance->report->Print({}));
+    EXPECT_EQ(summaryOf(pagesOf(server.nextJob("Labels").pdf)), "Cid");
     server.removePrinter("Labels");
 }
 } // namespace
