@@ -253,8 +253,9 @@ std::string Report::saveChangesOf(const std::string& file) {
     if (nestedChangeCount(*this) > 0) {
         events().addedRows = events().changedRows = events().deletedRows = 0;
         const std::string nestedRefusal = saveNestedChanges(*this);
+        events().databaseError.clear(); // the refusal tells it, and the rows are whole
         Progress::sayDone("In nested reports: " + whatWasSaved());
-        refusal += refusal.empty() ? nestedRefusal : "";
+        refusal += (refusal.empty() || nestedRefusal.empty() ? "" : " ") + nestedRefusal;
     }
     const int64_t refused = changeCount() + nestedChangeCount(*this); // in the file, refused deletions come back
     if (rfSaveData(toUtf16(file).c_str(), m_window) < 0)
