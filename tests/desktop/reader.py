@@ -140,6 +140,9 @@ with shown(f"{examples}/crosstab.srf", "Sales by quarter", ("--db", f"{work}/sal
     heard.clear()
     keys("key", "Down")
     hears("object:state-changed:focused", "Region", 1)
+    keys("key", "Up", "Up")  # as many names as a line has values
+    hears("object:state-changed:focused", "Sales in 2026. Region, Product, First half Q1, First half Q2, First half, "
+          "Second half Q3, Second half Q4, Second half, Year", 1)
 subprocess.run([program, "--select", "select region, amount from sales", "--db", f"{work}/sales.db", "--style", "graph",
                 "--title", "Takings", "-o", f"{work}/chart.srf"], check=True)
 with shown(f"{work}/chart.srf", "Takings", ("--db", f"{work}/sales.db")) as form:

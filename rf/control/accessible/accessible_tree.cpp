@@ -237,6 +237,11 @@ bool RFRowframeAccessible::readLineInPreview(int direction) {
     const RFPreview* const preview = rfPreviewOf(m_control->instance());
     const std::optional<RFElement> line =
         preview && isAnybodyListening() ? rfFirstOfCurrentLine(*m_control) : std::nullopt;
+    if (line && line->row != m_rowInPreview && m_next && m_next->isLeading()) { // only the page was heard so far
+        m_rowInPreview = line->row;
+        m_next->arrive();
+        return true;
+    }
     const int next = line ? line->row + direction : -1;
     if (!m_control->instance().columns->primary.isRow(next))
         return false;

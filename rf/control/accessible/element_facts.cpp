@@ -157,7 +157,7 @@ private:
             return (m_object.labelOriginal ? *m_object.labelOriginal : m_object).name;
         if (const auto* field = dynamic_cast<const RFDataGob*>(&m_object)) {
             const std::u16string heading = isFigureOutsideRows() ? headingOfFigure(RFReadTable(m_instance)) : u"";
-            return heading.empty() ? rfSpokenName(m_instance, *field, m_row) : heading;
+            return heading.empty() ? rfNameInTable(m_instance, *field, m_row) : heading;
         }
         if (m_object.kind == RFObjectKind::graph)
             return rfPictureWords(m_instance, m_object, m_row);

@@ -42,6 +42,19 @@ std::u16string wordsOf(const RFElementReport& report, const RFBand& band, int ro
     return words;
 }
 
+// One name for each value that a line of a crosstab is read with. Its headers have fewer texts than that.
+std::u16string namesOfColumns(const RFElementReport& report, int row) {
+    RFInstance& instance = report.instance();
+    std::u16string words;
+    for (RFElement element : rfElementsOfBand(instance, instance.report->detail.get())) {
+        element.row = row;
+        if (const auto* field = dynamic_cast<const RFDataGob*>(element.object);
+            field && report.place(element).isVisible)
+            words += (words.empty() ? u"" : u", ") + rfNameInTable(instance, *field, row);
+    }
+    return words;
+}
+
 } // namespace
 
 std::u16string rfWordsBetweenGroups(RFRowframeCtrl& control, int from, int to, bool withTotals) {
@@ -71,15 +84,18 @@ std::u16string rfWordsBeyondRows(RFRowframeCtrl& control, RFBeyondRows side) {
     const RFRowframe& report = *control.instance().report;
     const RFElementReport elements(control);
     std::u16string words;
-    const auto add = [&](const RFBand& band, int row) {
-        const std::u16string more = wordsOf(elements, band, row);
+    const auto addWords = [&](const std::u16string& more) {
         words += (words.empty() || more.empty() ? u"" : u". ") + more;
     };
+    const auto add = [&](const RFBand& band, int row) { addWords(wordsOf(elements, band, row)); };
     if (side == RFBeyondRows::above) {
         if (report.foreground)
             add(*report.foreground, -1);
-        for (const auto& header : report.headers)
+        const bool isCrosstab = control.instance().presentation == RFPresentation::crosstab && report.RowCount() > 0;
+        for (const auto& header : report.headers | std::views::take(isCrosstab ? 1 : report.headers.size()))
             add(*header, -1);
+        if (isCrosstab)
+            addWords(namesOfColumns(elements, control.instance().columns->currentRow));
         return words;
     }
     for (const auto& group : report.groups | std::views::reverse)

@@ -39,6 +39,6 @@ void RFNextLabel::nameWasRead() {
 CVAccessibleFacts RFNextLabel::facts() {
     CVAccessibleFacts facts{.role = CVRole::staticText, .name = m_text, .rect = m_rect};
     facts.states.set(CVState::focusable);
-    facts.states.set(CVState::focused, m_pause && m_pause->isRunning());
+    facts.states.set(CVState::focused, isLeading());
     return facts;
 }

@@ -13,6 +13,9 @@ public:
     // Afterwards the item gets the focus, if `stillHasIt` returns true.
     void leadTo(const std::shared_ptr<CVAccessible>& item, std::u16string text, std::function<bool()> stillHasIt);
 
+    bool isLeading() const { return m_pause && m_pause->isRunning(); }
+    void arrive() { m_pause->startOnce({}); } // the item gets the focus at once
+
     bool isAlive() override { return m_pause && m_root.lock() && m_root.lock()->isAlive(); }
     CVAccessibleFacts facts() override;
     void nameWasRead() override;

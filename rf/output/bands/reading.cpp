@@ -239,6 +239,19 @@ std::u16string rfSpokenName(RFInstance& instance, const RFDataGob& column, int r
     return name.empty() && isNamed ? ShrNameNormalize(column.name) : name;
 }
 
+std::u16string rfNameInTable(RFInstance& instance, const RFDataGob& column, int row) {
+    std::u16string name;
+    const auto& headers = instance.report->headers;
+    const RFTextGob* const own =
+        instance.presentation == RFPresentation::crosstab ? rfHeadingOver(*instance.report, column) : nullptr;
+    for (size_t level = 1; own && level < headers.size() && headers[level].get() != own->band; ++level)
+        for (const auto& each : headers[level]->objects)
+            if (const auto* outer = dynamic_cast<const RFTextGob*>(each.get());
+                outer && across(*outer).holds(across(column)))
+                name += rfPrintedCaption(instance, rfInstanceEvalStringProperty(instance, row, outer->text)) + u' ';
+    return std::u16string(ShrTrim(name + rfSpokenName(instance, column, row)));
+}
+
 bool rfMustBeFilled(const RFInstance& instance, const RFDataGob& field) {
     return field.kind == RFObjectKind::column && !instance.isQueryMode &&
            static_cast<const RFColumnGob&>(field).edit.has(RFEditOption::required);
@@ -377,7 +390,7 @@ std::u16string RFReadTable::nameOver(RFInstance& instance, const RFGob& object, 
         return {};
     const RFBoxGob* const column = m_columns[size_t(cells->first)];
     if (const auto* field = dynamic_cast<const RFDataGob*>(column))
-        return rfSpokenName(instance, *field, row);
+        return rfNameInTable(instance, *field, row);
     return column->kind == RFObjectKind::text
                ? rfPrintedCaption(
                      instance, rfInstanceEvalStringProperty(instance, row, static_cast<const RFTextGob*>(column)->text))

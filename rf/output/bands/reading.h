@@ -27,6 +27,8 @@ const RFGroupBoxGob* rfGroupBoxAround(const RFGob& object);
 // What a field is called in a row: by its author, else by the heading over it or its label, before or above it, else by
 // the group box that it has for itself, else by its own name.
 std::u16string rfSpokenName(RFInstance&, const RFDataGob&, int row);
+// The same, behind the names of the outer levels that stand over a crosstab's column: "Office Coffee".
+std::u16string rfNameInTable(RFInstance&, const RFDataGob&, int row);
 
 // Readers hear of it before somebody leaves the field empty.
 bool rfMustBeFilled(const RFInstance&, const RFDataGob&);

@@ -148,14 +148,13 @@ TEST(Choosing, APreviewIsToldByTheFirstLineThatIsSeen) {
 }
 
 TEST(Choosing, APreviewSaysThatItIsOneAndReadsEachLine) {
-    std::string rows, expected = "a";
+    std::string rows, heard, expected;
     for (char row = 'a'; row <= 'z'; ++row)
         rows += std::string("\"") + row + "\",";
     ReadForm form(formOf({{"what"}}, "data(" + rows + ")"), 0, RF_EX_FORM_HABITS);
     ASSERT_EQ(form.modify(u"rowframe.print.preview=yes"), "");
     EXPECT_THAT(form.news(), Contains("focus Print preview, page 1="));
-    std::string heard = valueOf(form.root->focusChild());
-    for (char row = 'b'; row <= 'z'; ++row) {
+    for (char row = 'a'; row <= 'z'; ++row) { // the first one, too, if the user goes on while the page is told
         form.press("Down");
         heard += valueOf(form.root->focusChild());
         expected += row;
