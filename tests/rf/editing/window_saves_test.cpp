@@ -87,6 +87,23 @@ TEST_P(WindowSaves, KeepNobodyFromTyping) {
     EXPECT_TRUE(form->messages.empty());
 }
 
+TEST_P(WindowSaves, LeaveAmountsThatFollowWhatIsTyped) {
+    database.run(u"create table sold (id integer primary key, n integer); insert into sold values (1, 2)");
+    std::u16string definition = formOf(
+        {{"id", "long", "tabsequence=0", "key=yes"}, {"n", "long"}, {"amount", "long", "tabsequence=0", "update=no"}},
+        button("save", 13, "header", 180));
+    definition.insert(definition.find(u") column(band"),
+                      uR"(retrieve="select id, n, n * 3 as amount from sold" update="sold" updatewhere=1)");
+    form.emplace(definition, 0, RF_EX_FORM_HABITS);
+    form->instance->report->table->connection.login = database.login();
+    ASSERT_EQ(form->instance->report->Retrieve(), 1);
+    for (const auto& [typed, amount] : {std::pair(u"20", "60"), std::pair(u"30", "90"), std::pair(u"40", "120")}) {
+        fill(1, 2, typed);
+        save();
+        EXPECT_EQ(form->item(1, 3), amount);
+    }
+}
+
 // What a database may have by now cannot be taken back, and looks saved only when it is.
 TEST_P(WindowSaves, AgreeWithTheDatabaseWhateverIsTakenBackMeanwhile) {
     if (line)

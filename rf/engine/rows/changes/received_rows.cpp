@@ -532,7 +532,10 @@ private:
         if (item.original)
             return m_merged.putItem(place, column, item.value,
                                     isKey || (isAsItWasSaved && isSentBefore(record, column)) ? ours : *item.original);
-        if (!isKey && !isAsItWasSaved)
+        // What no update writes, such as an amount or a customer's name beside the number, follows the sender's
+        // changes.
+        const bool isOnlyShown = !m_table.columns[size_t(column)].flags.has(RFColumnFlag::updatable);
+        if (!isKey && (!isAsItWasSaved || isOnlyShown))
             m_merged.putItem(place, column, item.value, item.value);
     }
 
