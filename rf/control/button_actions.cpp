@@ -297,6 +297,8 @@ int saveBehind(In in) {
             return in.alive(0);
         }
     }
+    if (in.control.window())
+        in.control.editor().noteSaved();
     rfSaveBehind(in.report, [window = in.control.handle()](const RFWindowSaved& answer) {
         if (RFRowframeCtrl* const control = rfWindowGetRowframeCtrl(window); control && control->window())
             control->instance().states.of<RFUnsavedRows>().hear(*control, answer);

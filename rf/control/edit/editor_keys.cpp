@@ -246,6 +246,11 @@ void RFInPlaceEditor::beginAnew() {
     m_field.select({0, m_field.text().size()});
 }
 
+void RFInPlaceEditor::noteSaved() {
+    if (hasItem() && isAtWork() && !m_list && !rfIsText(m_instance.columns->columns[size_t(column().column)].type))
+        beginAnew();
+}
+
 // False when the field is to get it.
 bool RFInPlaceEditor::pressInText(const CVKeyStroke& stroke) {
     if (stroke.text.empty()) // for typed letters, edited() decides about the note

@@ -95,6 +95,7 @@ TEST_P(WindowSaves, LeaveAmountsThatFollowWhatIsTyped) {
     definition.insert(definition.find(u") column(band"),
                       uR"(retrieve="select id, n, n * 3 as amount from sold" update="sold" updatewhere=1)");
     form.emplace(definition, 0, RF_EX_FORM_HABITS);
+    rfSetEventFlags(form->window, ~0u, ~uint32_t(RF_WANTS_SQL_PREVIEW), nullptr);
     form->instance->report->table->connection.login = database.login();
     ASSERT_EQ(form->instance->report->Retrieve(), 1);
     for (const auto& [typed, amount] : {std::pair(u"20", "60"), std::pair(u"30", "90"), std::pair(u"40", "120")}) {
@@ -119,6 +120,30 @@ TEST_P(WindowSaves, AgreeWithTheDatabaseWhateverIsTakenBackMeanwhile) {
     fill(1, 3, u"last");
     save();
     EXPECT_EQ(stored(), "1|one|last\n2|two|x\n3|three|x\n");
+}
+
+// Who types on behind a save means another number or date, but goes on with a text.
+TEST_P(WindowSaves, AreFollowedByAnotherValueOrTheRestOfAText) {
+    database.run(u"create table stay (id integer primary key, room integer, day date, name varchar(20));"
+                 u"insert into stay (id) values (1)");
+    std::u16string definition =
+        formOf({{"id", "long", "tabsequence=0", "key=yes"}, {"room", "long"}, {"day", "date"}, {"name"}},
+               button("save", 13, "header", 180));
+    definition.insert(definition.find(u") column(band"),
+                      uR"(retrieve="select id, room, day, name from stay" update="stay" updatewhere=0)");
+    form.emplace(definition, 0, RF_EX_FORM_HABITS);
+    rfSetEventFlags(form->window, ~0u, ~uint32_t(RF_WANTS_SQL_PREVIEW), nullptr);
+    form->instance->report->table->connection.login = database.login();
+    ASSERT_EQ(form->instance->report->Retrieve(), 1);
+    const std::u16string_view typed[][2] = {{u"5", u"86"}, {u"2027-03-04", u"2027-03-05"}, {u"Hub", u"er"}};
+    for (int column = 2; const auto& [first, second] : typed) {
+        form->click(cell(1, column++));
+        form->type(first);
+        save();
+        form->type(second);
+        save();
+    }
+    EXPECT_EQ(database.query(u"select room, day, name from stay"), "86|2027-03-05|Huber\n");
 }
 
 TEST_P(WindowSaves, FollowEachOther) {
