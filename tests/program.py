@@ -571,7 +571,8 @@ quietly("a footer that is left out on purpose", "rowframe sales.srf --db sales.d
 says("a band without height", "page_number: Its band has no height", changed("/^footer/d"))
 says("a missing picture", "missing.png is missing",
      changed('$a bitmap(band=detail filename="missing.png" x="0" y="0" width="99" height="99")'))
-says("an argument that is not declared", "names an argument that", changed("s/ FROM sales/ FROM sales WHERE id > :n/"))
+says("an argument that is not declared", 'names an argument that .* declare: "n".$',
+     changed("s/ FROM sales/ FROM sales WHERE id > :n/"))
 says("fewer columns", "fewer columns", changed("s/, amount FROM/ FROM/"))
 says("more columns", '"extra" is left out', changed("s/, amount FROM/, amount, 1 AS extra FROM/"))
 says("columns in another order", '"product" goes into the column "customer"',
@@ -579,6 +580,12 @@ says("columns in another order", '"product" goes into the column "customer"',
 says("values of a file that the definition does not save", '"region": the file has values',
      "sed -i 's/name=region dbname=\"region\" update=yes/name=region dbname=\"region\"/; s/tabsequence=20//' form.srf && "
      "printf 'name,region\\nZed,North\\n' > new.csv && rowframe form.srf --db sales.db --import new.csv --update")
+for change, told in {'s/update="customers"/update="customer"/': 'no table "customer".*did you mean "customers"',
+                     's/update="customers"/update="sales"/': 'rows come from "customers".* in "sales"',
+                     "s/key=yes //": 'No column has key=yes.*"customers", "id"'}.items():
+    says(f"a form that cannot save all: {change}", told, f"sed -i '{change}' form.srf && rowframe form.srf --db sales.db -o form.pdf")
+quietly("a form that reads its table through a view", """sqlite3 sales.db 'create view people as select * from customers' &&
+    sed -i 's/FROM customers/FROM people/' form.srf && rowframe form.srf --db sales.db -o form.pdf""")
 says("columns that do not fit", '"region", does not fit.*"id"', changed("s/SELECT id, region/SELECT region, id/"))
 says("sheets across", "title: It reaches beyond the paper", changed("", "--modify title.width=9000"))
 quietly("sheets across are gone with what needed them", changed("", "--modify title.width=9000 --modify title.width=4500"))

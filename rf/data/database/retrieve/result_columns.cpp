@@ -1,13 +1,19 @@
 #include "rf/data/database/retrieve/result_columns.h"
 
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/database/describe/describe.h"
+#include "runtime/database/describe/table_columns.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/select/select.h"
 #include "runtime/log.h"
+#include "runtime/text/guess.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -75,8 +81,41 @@ std::u16string faultOf(const std::vector<RFColumnDef>& columns, const std::vecto
 }
 
 struct Warned {
-    bool ofOtherColumns = false;
+    bool ofOtherColumns = false, ofUpdatedTable = false;
 };
+
+// Why the changes of rows that come from other tables are lost, or go where nobody looks for them. A view may read the
+// table, or write into it.
+std::u16string faultOfTarget(const RFTable& table, const std::vector<ShrDbColumn>& result, CVTransaction& transaction) {
+    const std::u16string name = ShrSqlSplitName(table.updateTable).back().text;
+    const auto isView = [&](std::u16string_view read) { return ShrDbViewText(transaction, read).has_value(); };
+    ShrGuess guess(name);
+    std::set<std::u16string> sources;
+    for (const ShrDbColumn& column : result)
+        if (!column.table.empty() && sources.insert(column.table).second)
+            guess.consider(column.table);
+    if (ShrDbHeldColumns(transaction, table.updateTable).empty() && !transaction.connection->hasTable(name))
+        return u"The database has no table " + ShrNamed(name) + u", into which update= saves what people change" +
+               guess.endOfSentence();
+    const bool tellsViews = !transaction.connection->writer().dialect().viewQuery.empty();
+    if (!tellsViews || sources.empty() || isView(table.updateTable) ||
+        std::ranges::any_of(sources, [&](const std::u16string& read) { return isView(u'"' + read + u'"'); }))
+        return {};
+    return u"The rows come from " + ShrNamed(*sources.begin()) + u", and update= saves what people change in " +
+           ShrNamed(name) + u", which the select does not read.";
+}
+
+// The same for a table whose key no column has, though the database knows one.
+std::u16string faultOfKey(const RFTable& table, CVTransaction& transaction) {
+    std::u16string keys;
+    for (const std::u16string& key : ShrDbGetKeyColumns(transaction, table.updateTable))
+        keys += (keys.empty() ? u"" : u", ") + ShrNamed(key);
+    return keys.empty()
+               ? keys
+               : u"No column has key=yes, so changed rows that look like others are not saved. Write it in the "
+                 u"column of the key of " +
+                     ShrNamed(ShrSqlSplitName(table.updateTable).back().text) + u", " + keys + u".";
+}
 
 } // namespace
 
@@ -169,5 +208,25 @@ void rfWarnOfOtherColumns(RFInstance& instance, const std::vector<RFColumnDef>& 
                           const std::vector<ShrDbColumn>& result, const RFColumnMatch& match) {
     const std::u16string fault = faultOf(columns, result, match);
     if (!fault.empty() && !std::exchange(instance.states.of<Warned>().ofOtherColumns, true))
+        ShrLog(ShrLogSeverity::warning, fault);
+}
+
+void rfWarnOfUpdatedTable(RFInstance& instance, const std::vector<ShrDbColumn>& result, CVTransaction& transaction) {
+    const RFTable& table = *instance.report->table;
+    const std::vector<RFColumnDef>& columns = instance.columns->columns;
+    const auto has = [&](RFColumnFlag flag) {
+        return std::ranges::any_of(columns, [&](const RFColumnDef& column) { return column.flags.has(flag); });
+    };
+    const bool isUpdated = !table.updateTable.empty() && !table.updateMethod.isDefined && has(RFColumnFlag::updatable);
+    if (!isUpdated || std::exchange(instance.states.of<Warned>().ofUpdatedTable, true))
+        return;
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    const bool isRead = std::ranges::any_of(result, [&](const ShrDbColumn& column) {
+        return !column.table.empty() && writer.isNameOf(table.updateTable, column.table);
+    });
+    std::u16string fault = isRead ? std::u16string() : faultOfTarget(table, result, transaction);
+    if (fault.empty() && !has(RFColumnFlag::key))
+        fault = faultOfKey(table, transaction);
+    if (!fault.empty())
         ShrLog(ShrLogSeverity::warning, fault);
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "runtime/database/statement.h"
+#include "runtime/database/transaction.h"
 
 #include <optional>
 #include <vector>
@@ -25,6 +26,9 @@ std::optional<RFColumnMatch> rfMatchChangedTable(const RFColumnTable& table, con
 // Warns once for each report when the column names show that the order of the select is probably wrong.
 void rfWarnOfOtherColumns(RFInstance& instance, const std::vector<RFColumnDef>& columns,
                           const std::vector<ShrDbColumn>& result, const RFColumnMatch& match);
+// Warns once for each report when the database does not have the table that its changes go to, or has a key for its
+// rows that the report does not use.
+void rfWarnOfUpdatedTable(RFInstance& instance, const std::vector<ShrDbColumn>& result, CVTransaction& transaction);
 bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection);
 
 // The types in which a statement should return its values.

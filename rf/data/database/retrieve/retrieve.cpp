@@ -291,6 +291,8 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
     m_targets = match->targets;
     if (!m_source)
         rfWarnOfOtherColumns(m_report.instance, m_columns->columns, result, *match);
+    if (!m_source && !m_isRunning)
+        rfWarnOfUpdatedTable(m_report.instance, result, *m_context);
     const ShrSqlWriter& writer = m_context->connection->writer();
     std::vector<int>& ofTable = m_columns->instance.states.of<RFColumnsOfTable>().numbers;
     const std::u16string& updateTable = m_columns->instance.report->table->updateTable;

@@ -280,7 +280,8 @@ std::optional<RFTableParts> rfSyntaxReadTable(RFCompileContext& context) {
         table->updateWhere = 0;
     bool hasText = table->kind == RFTableKind::select || table->kind == RFTableKind::procedure;
     if (hasText && !table->setSource(table->kind, std::u16string(table->source))) {
-        context.refuse(u"The select names an argument that \"arguments=\" does not declare.");
+        context.refuse(u"The select names an argument that \"arguments=\" does not declare: " +
+                       rfFindUndeclaredArgument(table->source, table->arguments));
         return std::nullopt;
     }
 

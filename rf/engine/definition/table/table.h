@@ -115,6 +115,8 @@ std::u16string rfArgumentTypeWord(const RFRetrieveArgument&);
 // Every ":name" of a statement. Nothing when one of them names no argument.
 std::optional<std::vector<RFArgumentRef>> rfFindArgumentRefs(std::u16string_view sql,
                                                              std::span<const RFRetrieveArgument>);
+// The first one that names none, in quotes, and what was meant: '"sinse"; did you mean "since"?'
+std::u16string rfFindUndeclaredArgument(std::u16string_view sql, std::span<const RFRetrieveArgument>);
 
 // A name that can stand without quotes: one word in lower case.
 bool rfIsPlainName(std::u16string_view);

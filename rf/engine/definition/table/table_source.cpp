@@ -5,6 +5,7 @@
 #include "runtime/database/select/painted_select.h"
 #include "runtime/database/select/scanner.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/guess.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -238,6 +239,18 @@ std::optional<std::vector<RFArgumentRef>> rfFindArgumentRefs(std::u16string_view
         reference.argument = int(argument - arguments.begin());
     }
     return found;
+}
+
+std::u16string rfFindUndeclaredArgument(std::u16string_view text, std::span<const RFRetrieveArgument> arguments) {
+    for (const RFArgumentRef& reference : rftable::findReferences(text)) {
+        const std::u16string_view name = text.substr(reference.position + 1, reference.length - 1);
+        ShrGuess guess(name);
+        for (const RFRetrieveArgument& argument : arguments)
+            guess.consider(argument.name);
+        if (std::ranges::none_of(arguments, [&](const auto& each) { return ShrEqualsIgnoringCase(each.name, name); }))
+            return ShrNamed(name) + guess.endOfSentence();
+    }
+    return {};
 }
 
 bool RFTable::setSource(RFTableKind newKind, std::u16string_view text) {
