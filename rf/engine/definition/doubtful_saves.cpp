@@ -38,7 +38,7 @@ public:
 
     void tell() {
         for (int number = 1; number < int(m_columns.size()); ++number)
-            if (isWritten(number) && !tellOtherSource(number))
+            if (!tellOtherKey(number) && isWritten(number) && !tellOtherSource(number))
                 tellNamesake(number);
         m_instance.report->forEachObject([&](RFGob& object) {
             tellLostInput(object);
@@ -108,6 +108,46 @@ private:
             isFound |= shrIsSameText(ownName(table.name), updated);
         }
         return isFound;
+    }
+
+    // Whether the joins of the select make a column of it equal to one of the updated table, like "c.id = h.customer".
+    bool isJoinedWith(int given, const std::u16string& target) const {
+        const auto is = [&](int node, std::u16string_view name, const std::u16string& table) {
+            return m_tree.nodes[size_t(node)].kind == ShrSqlNode::Kind::column &&
+                   shrIsSameText(ownName(m_tree.nodes[size_t(node)].name), name) &&
+                   (tableOf(node).empty() || shrIsSameText(tableOf(node), table));
+        };
+        const std::u16string source = ownName(m_tree.nodes[size_t(given)].name), updated = ownName(m_table.updateTable);
+        const auto joins = [&](int condition) {
+            return condition >= 0 && std::ranges::any_of(ShrSqlEquals(m_tree, condition), [&](const auto& pair) {
+                       const auto [a, b] = pair;
+                       return (is(a, target, updated) && is(b, source, tableOf(given))) ||
+                              (is(b, target, updated) && is(a, source, tableOf(given)));
+                   });
+        };
+        const ShrSqlSelect& select = m_tree.selects[size_t(m_tree.top)];
+        return joins(select.where) || std::ranges::any_of(select.joins, [&](const ShrSqlJoin& join) {
+                   return join.isNatural || !join.sharing.empty() || joins(join.condition);
+               });
+    }
+
+    // A key that comes from elsewhere finds the rows of strangers.
+    bool tellOtherKey(int number) {
+        const RFColumnDef& column = m_columns[size_t(number)];
+        const int given = m_given[size_t(number)];
+        if (m_table.updateTable.empty() || !column.flags.has(RFColumnFlag::key) || given < 0 ||
+            m_tree.nodes[size_t(given)].kind != ShrSqlNode::Kind::column || !readsUpdatedTable())
+            return false;
+        const std::u16string table = tableOf(given), updated = ownName(m_table.updateTable),
+                             target = ownName(column.databaseName);
+        const std::u16string_view source = m_tree.nodes[size_t(given)].name;
+        if (((table.empty() || shrIsSameText(table, updated)) && shrIsSameText(ownName(source), target)) ||
+            isJoinedWith(given, target))
+            return false;
+        rfTellDoubt(m_instance, u"The key " + ShrNamed(column.name) + u" gets " + ShrNamed(source) +
+                                    u" of the select, so changes may go to other rows of " + ShrNamed(updated) +
+                                    u". Select its own " + ShrNamed(target) + u" there.");
+        return true;
     }
 
     // An update that would write the value of one column of the database into another, or into another table.

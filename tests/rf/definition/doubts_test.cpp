@@ -119,6 +119,10 @@ TEST(Doubts, OfWhatPeopleTypeAndNothingSaves) {
         {u"c.name, c.town", u"c.town, c.name", "\"name\" shows \"town\" of the select"},
         {u"from customers c", u"from customers, towns c",
          "\"name\" is a column of \"towns\", and its changes go to \"customers\""},
+        {u"select id, c.name, c.town, 'N' as chosen from customers c",
+         u"select t.id, c.name, c.town, 'N' as chosen from customers c join towns t on t.id = c.place",
+         "The key \"id\" gets \"t.id\" of the select"},
+        {u"select id", u"select c.rank", "The key \"id\" gets \"c.rank\" of the select"},
         {u" update=\"customers\"", u"", "does not say which table of the database"},
         {u"column(name=city", u"column(name=chosen",
          "This field shows column 3, \"town\", and is called like column 4"},
@@ -133,6 +137,11 @@ TEST(Doubts, OfWhatPeopleTypeAndNothingSaves) {
     std::u16string view(kForm);
     view.replace(view.find(u"c.town, 'N' as chosen from customers c"), 38, u"place, 'N' as chosen from people c");
     EXPECT_EQ(toldOf(view), "");
+    // A join may give the key from the other table.
+    std::u16string joined(kForm);
+    joined.replace(joined.find(u"select id"), 9, u"select p.customer");
+    joined.replace(joined.find(u"customers c\""), 11, u"customers c join people p on p.customer = c.id");
+    EXPECT_EQ(toldOf(joined), "");
     std::u16string open(kForm);
     open.replace(open.find(u"id, c.name, c.town, 'N' as chosen"), 33, u"*");
     open.replace(open.find(u"dbname=\"town\""), 13, u"dbname=\"name\"");
