@@ -155,6 +155,7 @@ public:
     // come should be handed on before a fetch that may wait for others.
     bool isAwaited = false;
     virtual bool mayWait() const { return false; }
+    virtual bool isSoonRunAgain() const { return true; } // with other values: nothing of it has to be made anew
 
     virtual size_t parameterCount() const = 0; // how many "?" it has
     virtual bool execute(std::span<const ShrDbBind> values) = 0;

@@ -152,7 +152,7 @@ bool ShrDbConnect(CVTransaction& transaction) {
     const ShrDbTurn turn(transaction.turns);
     transaction.clear();
     transaction.hasLostWork |= transaction.connection && transaction.connection->isWorking();
-    transaction.connection = nullptr;
+    transaction.closeConnection();
     transaction.endPiece(ShrDbPieceOfWork::End::takenBack);
     return transaction.login.namesDriverModule() ? connectByDriver(transaction) : connectClassic(transaction);
 }
@@ -205,8 +205,28 @@ void ShrDbDisconnect(CVTransaction& transaction) {
     const ShrDbParting parting;
     if (transaction.connection && transaction.connection->isWorking()) // statements of reports may keep it open
         transaction.connection->rollback();
-    transaction.connection = nullptr;
+    transaction.closeConnection();
     transaction.endPiece(ShrDbPieceOfWork::End::takenBack);
+}
+
+std::unique_ptr<ShrDbStatement> CVTransaction::takeIdle(std::u16string_view sql) {
+    const auto isSame = [&](const auto& idle) { return idle.first == sql; };
+    if (std::ranges::none_of(m_idle, isSame) || !ShrDbCheckState(*this))
+        return nullptr;
+    const auto found = std::ranges::find_if(m_idle, isSame); // with a new connection there is none
+    if (found == m_idle.end())
+        return nullptr;
+    std::unique_ptr<ShrDbStatement> statement = std::move(found->second);
+    m_idle.erase(found);
+    statement->clear(); // of its last end
+    return statement;
+}
+
+void CVTransaction::keepIdle(std::u16string_view sql, std::unique_ptr<ShrDbStatement> statement) {
+    constexpr size_t kMost = 8;
+    if (m_idle.size() == kMost)
+        m_idle.erase(m_idle.begin());
+    m_idle.emplace_back(sql, std::move(statement));
 }
 
 std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u16string_view sql) {

@@ -54,6 +54,13 @@ public:
     bool hasOldView = false;
     bool hasLostWork = false; // work that was not committed; the host must know, or takes the rest for all
     CVDescription description;
+    // A select whose rows have all come, for somebody who runs the same with other values, as nested reports do.
+    std::unique_ptr<ShrDbStatement> takeIdle(std::u16string_view sql);
+    void keepIdle(std::u16string_view sql, std::unique_ptr<ShrDbStatement> statement);
+    void closeConnection() {
+        m_idle.clear(); // they would keep it open
+        connection = nullptr;
+    }
     const std::shared_ptr<ShrDbTurns> turns = std::make_shared<ShrDbTurns>();
     ShrDbKeptPiece piece() const { return m_piece; }
     void endPiece(ShrDbPieceOfWork::End);
@@ -63,6 +70,7 @@ public:
     }
 
 private:
+    std::vector<std::pair<std::u16string, std::unique_ptr<ShrDbStatement>>> m_idle;
     std::shared_ptr<ShrDbPieceOfWork> m_piece = std::make_shared<ShrDbPieceOfWork>();
     ShrLive<CVTransaction> m_live{this};
 };

@@ -164,6 +164,7 @@ public:
     bool nextResult() override;
     bool fetch() override;
     bool mayWait() const override { return isAwaited && m_hasCursor && m_leftOfPortion == 0 && m_firstRows.empty(); }
+    bool isSoonRunAgain() const override { return !m_hasCursor; }
     void closeCursor() override;
 
 private:
@@ -235,7 +236,8 @@ private:
     std::vector<bool> m_areUnlimited;                                   // numbers, as it was before there were rows
     std::vector<std::u16string> m_names;                                // of the columns, for these:
     std::deque<std::vector<std::optional<std::u16string>>> m_firstRows; // that peek has read already
-    bool m_isAtEnd = false;                                             // behind them there are no others
+    std::vector<ShrDbColumn> m_described;
+    bool m_isAtEnd = false; // behind them there are no others
 
     // Buffers for reading
     std::u16string m_text;

@@ -205,6 +205,8 @@ std::vector<ShrDbColumn> OdbcStatement::describe() {
                                   m_sql != m_connection->selectOfFewRows);
     const Cursors cursors(*m_connection, m_hasCursor);
     SQLSMALLINT count = 0;
+    if (m_hasRun && m_isAtEnd && !m_described.empty()) // drivers forget the columns behind the last row
+        return m_described;
     if (!check(m_connection->wait(m_handle, [&] { return SQLNumResultCols(m_handle, &count); })))
         return {};
     std::vector<ShrDbColumn> columns(count);
@@ -239,6 +241,7 @@ std::vector<ShrDbColumn> OdbcStatement::describe() {
         const bool hasFractions = known.type == ShrDbType::time && scale > 0;
         column.digits = column.isUnlimited ? ShrDbDigits::all : hasFractions ? ShrDbDigits::upToScale : known.digits;
     }
+    m_described = columns;
     return columns;
 }
 
@@ -594,8 +597,10 @@ bool OdbcStatement::fetch() {
     if (result == SQL_NO_DATA) {
         if (m_work == ShrSqlWork::none)
             m_connection->selectOfFewRows = m_rowsFetched < OdbcConnection::kPortion ? m_sql : u"";
-        if (finish())
+        if (finish()) {
             status = kNoRow;
+            m_isAtEnd = m_work == ShrSqlWork::none;
+        }
         return false;
     }
     if (!check(result))

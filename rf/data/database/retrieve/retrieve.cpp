@@ -197,7 +197,9 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
     if (isProcedure && m_context->rules.checksCalls && !m_table->references.empty() &&
         !ShrDbCheckCall(*m_context, m_sql))
         return fail(RFMessage::selectError, *m_context);
-    m_statement = isProcedure ? ShrDbDeclareProcedure(*m_context, m_sql) : ShrDbPrepare(*m_context, m_sql);
+    m_statement = isProcedure ? ShrDbDeclareProcedure(*m_context, m_sql) : m_context->takeIdle(m_sql);
+    if (!m_statement && !isProcedure)
+        m_statement = ShrDbPrepare(*m_context, m_sql);
     if (!m_statement)
         return fail(RFMessage::selectError, *m_context);
     m_statement->isAwaited = m_passing.take && !m_passing.keepsLook;
@@ -470,6 +472,12 @@ bool RFRetrieveDbi::fetch(int rows) {
             if (m_statement->status != ShrDbOutcome::kNoRow && !hasEnough)
                 return fail(RFMessage::selectError, *m_statement);
             makeRoom();
+            // The next row of the parent runs it again.
+            const bool comesAgain = m_report.instance.isNestedChild && m_context.isOwn() && !m_blobs &&
+                                    m_table->kind == RFTableKind::select && m_statement->isSoonRunAgain() &&
+                                    m_statement->status == ShrDbOutcome::kNoRow;
+            if (comesAgain)
+                m_context->keepIdle(m_sql, std::move(m_statement));
             m_statement = nullptr;
             if (const std::u16string misread = misreadArgument(); !misread.empty())
                 return fail(RFMessage::selectError, {-1, misread});
