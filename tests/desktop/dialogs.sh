@@ -246,11 +246,11 @@ kill -9 $pid && wait $pid 2>/dev/null || true
 "$bin/rowframe" "$work/away.kvr" | grep -q ended || { "$bin/rowframe" "$work/away.kvr"; exit 1; }
 
 echo "What the database refuses of a nested report is told, and the window opens"
-sql "create table parts (no integer primary key, note integer, part text)"
-sql "insert into parts values (1, 1, 'lamp')"
-"$bin/rowframe" --db "$work/letters.db" --select "select no, part from parts where note = :note" --arg 1 -o "$work/parts.srf"
+sql "create table lamps (no integer primary key, note integer, part text)"
+sql "insert into lamps values (1, 1, 'lamp')"
+"$bin/rowframe" --db "$work/letters.db" --select "select no, part from lamps where note = :note" --arg 1 -o "$work/lamps.srf"
 "$bin/rowframe" --db "$work/letters.db" --select "select id, note from notes" -o "$work/whole.srf"
-echo 'report(band=detail name=used dataobject="parts" nest_arguments=(("id")) x="6000" y="0" width="9000" height="900")' \
+echo 'report(band=detail name=used dataobject="lamps" nest_arguments=(("id")) x="6000" y="0" width="9000" height="900")' \
   >>"$work/whole.srf"
 "$bin/rowframe" "$work/whole.srf" --db "$work/letters.db" -o "$work/whole.kvr"
 PYTHONPATH="$sources/examples" /usr/bin/python3 -B - "$bin/librowframe.so" "$sources/include" "$work/whole.kvr" <<'PY'
@@ -262,7 +262,7 @@ rf.rfLoadData(file, window)
 rowframe.Report(rf, report.AcquireNestedInstance("used", 1)[0]).part[1] = "bulb"
 rf.rfSaveAs(window, file, 12, 0)
 PY
-sql "update parts set part = 'tube'"
+sql "update lamps set part = 'tube'"
 start "Rowframe Error" "$bin/rowframe" "$work/whole.kvr" --db "$work/letters.db" --show --update
 xdotool key Return
 until_true "the rows are shown" is_active rowframe
