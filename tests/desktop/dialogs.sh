@@ -253,7 +253,9 @@ sql "insert into lamps values (1, 1, 'lamp')"
 echo 'report(band=detail name=used dataobject="lamps" nest_arguments=(("id")) x="6000" y="0" width="9000" height="900")' \
   >>"$work/whole.srf"
 "$bin/rowframe" "$work/whole.srf" --db "$work/letters.db" -o "$work/whole.kvr"
-PYTHONPATH="$sources/examples" /usr/bin/python3 -B - "$bin/librowframe.so" "$sources/include" "$work/whole.kvr" <<'PY'
+sanitizer=$(ldd "$bin/librowframe.so" | awk '/libasan/ { print $3 }') # has to be loaded first
+LD_PRELOAD=$sanitizer ASAN_OPTIONS=detect_leaks=0 PYTHONPATH="$sources/examples" \
+  /usr/bin/python3 -B - "$bin/librowframe.so" "$sources/include" "$work/whole.kvr" <<'PY'
 import rowframe, sys
 rf, file = rowframe.Library(*sys.argv[1:3]), sys.argv[3]
 report = rowframe.Report(rf, rf.rfLoadFile(file, None))
