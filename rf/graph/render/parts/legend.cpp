@@ -82,9 +82,13 @@ private:
         const BGRSERIES& series = *m_graph.GetSeries(number);
         const BGRMeaning meaning = {Kind::series, Kind::legend, number};
         const bool showsPoints = m_showsPoints || series.isOverlay;
-        if (showsPoints && series.symbol != 0 && zivCheckFillPattern(series.symbol) == series.symbol)
+        const bool hasLine = showsPoints && BGRLineStyle(series.lineType & 0xFF) != BGRLineStyle::none;
+        const bool hasMarker =
+            showsPoints && series.symbol != 0 && zivCheckFillPattern(series.symbol) == series.symbol &&
+            !(hasLine && !m_drawing.is(BGRBaseType::scatter) && m_isSmooth && zivWouldMarkersHideLines(m_drawing));
+        if (hasMarker)
             addMarker(series, number);
-        else if (showsPoints && BGRLineStyle(series.lineType & 0xFF) != BGRLineStyle::none)
+        else if (hasLine)
             addLine(series, {Kind::series, Kind::legend, number, -1}, kFrontLayer);
         else
             m_scene.addRectangle({meaning, series.colors}, swatch());
@@ -94,7 +98,7 @@ private:
     void addLine(const BGRSERIES& series, const BGRMeaning& meaning, int layer) {
         const int y = m_at.y - m_symbol.height / 2;
         m_scene.addLine({meaning, {series.lineColor.value_or(series.colors.color)}, layer}, {m_at.x, y},
-                        {m_at.x + m_symbol.width, y}, series.lineType);
+                        {m_at.x + m_symbol.width, y}, zivPenOfLine(m_drawing, series.lineType));
     }
 
     void addMarker(const BGRSERIES& series, int number) {

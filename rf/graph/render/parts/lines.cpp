@@ -71,21 +71,22 @@ void addMarker(const BGRDrawing& drawing, BGRDRAWOBJECT marker, const BGRSERIES&
     drawing.scene.addSymbol(marker, CVRect::at(at.x - size / 2, at.y - size / 2, size, size), series.symbolOf(point));
 }
 
-constexpr int kSmallestMarker = 6; // pixels of a screen
+int sizeOfMarkers(const BGRDrawing& drawing) {
+    constexpr int kSmallest = 6; // pixels of a screen
+    const int share = drawing.rules.isSmooth && !drawing.is(BGRBaseType::bar) ? 115 : 100;
+    return std::max((drawing.graph.size.width + drawing.graph.size.height) / share,
+                    int(kSmallest * drawing.graph.dotsPerPixel));
+}
 
 class FlatLines {
 public:
     explicit FlatLines(const BGRDrawing& drawing)
         : m_drawing(drawing), m_graph(drawing.graph), m_places(drawing), m_isOverBars(drawing.is(BGRBaseType::bar)),
-          m_width(m_isOverBars ? 0 : int16_t(ShrProfileGetInt(u"row frame", u"OverlayLineWidth", 1))),
-          m_markerSize(std::max((m_graph.size.width + m_graph.size.height) /
-                                    (drawing.rules.isSmooth && !m_isOverBars ? 115 : 100),
-                                int(kSmallestMarker * m_graph.dotsPerPixel))) {}
+          m_markerSize(sizeOfMarkers(drawing)), m_isCrowded(zivWouldMarkersHideLines(drawing)) {}
 
     void add(int number) {
         const BGRSERIES& series = *m_graph.GetSeries(number);
         const bool bridgesGaps = m_graph.nullDataPlotOption && !m_isOverBars;
-        const bool isCrowded = m_places.step * m_drawing.bars.places.usualStep() < 2 * m_markerSize;
         std::optional<BGRSpot> before;
         for (int position = 1; position <= series.GetItemCount(); position++) {
             const std::optional<BGRSpot> spot = m_places.of(series, position);
@@ -97,10 +98,11 @@ public:
                 continue;
             const BGRITEM& point = *series.GetItem(position);
             if (const auto line = before ? m_places.between(*before, *spot) : std::nullopt)
-                extend(number, line->from, line->to, {penOf(series.lineTypeOf(point)), series.lineColorOf(point)});
-            // Markers that run together would hide the line. One that was given to a point is there to be seen.
-            const bool hidesLine =
-                isCrowded && point.look().symbol == kAsSeries && (before || beginsLine(series, position, bridgesGaps));
+                extend(number, line->from, line->to,
+                       {zivPenOfLine(m_drawing, series.lineTypeOf(point)), series.lineColorOf(point)});
+            // A marker that was given to a point is there to be seen.
+            const bool hidesLine = m_isCrowded && point.look().symbol == kAsSeries &&
+                                   (before || beginsLine(series, position, bridgesGaps));
             if (spot->isSeen())
                 addPoint(number, position, hidesLine);
             before = spot;
@@ -138,11 +140,6 @@ private:
             m_graph.categoryAxis.dropLines != BGRLineStyle::none || m_graph.valueAxis.dropLines != BGRLineStyle::none;
         if (drops && !series.isOverlay && position > 1)
             addDropLines(number, position, at);
-    }
-
-    int penOf(int type) const {
-        const bool hasStyle = type != kAsSeries && type != kUnknownCode;
-        return hasStyle ? (type & 0xFF) | std::max<int>({int16_t(type >> 8), m_width, 0}) << 8 : type;
     }
 
     // A line goes on as long as it looks the same.
@@ -194,7 +191,8 @@ private:
     const BGRGRAPH& m_graph;
     const Places m_places;
     const bool m_isOverBars;
-    const int m_width, m_markerSize;
+    const int m_markerSize;
+    const bool m_isCrowded;
     int m_layer = -101; // of the markers
     std::vector<CVPoint> m_line, m_spots;
     size_t m_column = 0; // the first point of the line in the last column of pixels
@@ -345,6 +343,18 @@ private:
 };
 
 } // namespace
+
+bool zivWouldMarkersHideLines(const BGRDrawing& drawing) {
+    return Places(drawing).step * drawing.bars.places.usualStep() < 2 * sizeOfMarkers(drawing);
+}
+
+int zivPenOfLine(const BGRDrawing& drawing, int type) {
+    if (type == kAsSeries || type == kUnknownCode || drawing.is(BGRBaseType::bar))
+        return type;
+    const int usual = drawing.rules.isSmooth ? 2 : 1; // smooth edges make a thin line pale
+    const int width = int16_t(ShrProfileGetInt(u"row frame", u"OverlayLineWidth", usual));
+    return (type & 0xFF) | std::max<int>({int16_t(type >> 8), width, 0}) << 8;
+}
 
 void zivAddLines(const BGRDrawing& drawing) {
     drawing.graph.is3D ? addSeries<Ribbons>(drawing) : addSeries<FlatLines>(drawing);

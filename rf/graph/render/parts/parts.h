@@ -109,6 +109,10 @@ inline BGRMeaning zivSeriesMeaning(int series, int position) {
 // ones, which would hide them, unless the axis of a 3-D chart shows sorted series.
 std::vector<int> zivSeriesFromFront(const BGRGRAPH&);
 
+// The pen of a line between points: as wide as the line type or the user's settings want it.
+int zivPenOfLine(const BGRDrawing&, int lineType);
+bool zivWouldMarkersHideLines(const BGRDrawing&); // so close are the points
+
 void zivAddTitle(const BGRDrawing&);
 void zivAddAxisTitles(const BGRDrawing&);
 void zivAddLegend(const BGRDrawing&);
