@@ -1,5 +1,5 @@
 // Lines that are no records, such as sums, headings and balances, and records that go on below merged cells.
-#include "rf/output/import/named/row_questions.h"
+#include "rf/output/import/named/questions.h"
 
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
@@ -16,12 +16,12 @@ static std::u16string leaveOut(const std::u16string& each, const std::u16string&
            (select.empty() ? u"" : u", or let a select leave out each " + each + u": " + select);
 }
 
-std::u16string RFRowQuestions::leaveOutWithout(const Field& field) const {
+std::u16string RFFileQuestions::leaveOutWithout(const Field& field) const {
     return leaveOut(u"without " + rfStoredName(m_table.columns[size_t(field.column)]), select(field, {{u"", true}}));
 }
 
 // What these lines are called, and others as well.
-RFRowQuestions::Names RFRowQuestions::sharedNamesOf(const std::set<size_t>& lines) const {
+RFFileQuestions::Names RFFileQuestions::sharedNamesOf(const std::set<size_t>& lines) const {
     Names names, shared;
     for (const Field& field : m_fields.texts) {
         for (const size_t line : lines)
@@ -35,8 +35,8 @@ RFRowQuestions::Names RFRowQuestions::sharedNamesOf(const std::set<size_t>& line
 
 // The names of columns that leave lines out by theirs, and say that others are rows. Empty where a record has one of
 // them.
-std::map<int, std::u16string> RFRowQuestions::nameColumns(const std::set<size_t>& lines,
-                                                          const std::set<size_t>& rows) const {
+std::map<int, std::u16string> RFFileQuestions::nameColumns(const std::set<size_t>& lines,
+                                                           const std::set<size_t>& rows) const {
     std::set<size_t> all = lines;
     all.insert(rows.begin(), rows.end());
     const Names shared = sharedNamesOf(all);
@@ -60,13 +60,13 @@ std::map<int, std::u16string> RFRowQuestions::nameColumns(const std::set<size_t>
     return columns;
 }
 
-std::u16string RFRowQuestions::selectNamed(const std::set<size_t>& lines, const std::set<size_t>& rows) const {
+std::u16string RFFileQuestions::selectNamed(const std::set<size_t>& lines, const std::set<size_t>& rows) const {
     const std::map<int, std::u16string> columns = nameColumns(lines, rows);
     return columns.empty() ? u"" : rfSelectAs(m_report, columns);
 }
 
 // Of these lines alone where they have names: others are asked about all the same.
-std::u16string RFRowQuestions::ifLinesAreRight(const std::set<size_t>& lines) const {
+std::u16string RFFileQuestions::ifLinesAreRight(const std::set<size_t>& lines) const {
     std::u16string way;
     for (const auto& [column, name] : nameColumns({}, lines))
         way += (way.empty() ? u". If it is right as it stands: " : u", ") + rfColumnAs(m_report, column, name);
@@ -81,7 +81,7 @@ static std::u16string listOf(const std::set<std::u16string>& names) {
     return list;
 }
 
-std::set<std::u16string> RFRowQuestions::namesOf(const std::set<size_t>& lines, const Names& shared) const {
+std::set<std::u16string> RFFileQuestions::namesOf(const std::set<size_t>& lines, const Names& shared) const {
     std::set<std::u16string> names;
     for (const size_t line : lines)
         if (const Field* const named = nameFieldOf(line, shared))
@@ -90,7 +90,7 @@ std::set<std::u16string> RFRowQuestions::namesOf(const std::set<size_t>& lines, 
 }
 
 // Some of them may be rows: only the user knows.
-std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure) const {
+std::u16string RFFileQuestions::leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure) const {
     std::set<size_t> sums;
     std::ranges::set_difference(lines, unsure, std::inserter(sums, sums.end()));
     const std::u16string all = selectNamed(lines),
@@ -112,7 +112,7 @@ std::u16string RFRowQuestions::leaveOutNamed(const std::set<size_t>& lines, cons
 }
 
 // Each person has a sum called the same, also of one record alone.
-void RFRowQuestions::addNamesakes(std::set<size_t>& lines, const std::vector<bool>& counted) const {
+void RFFileQuestions::addNamesakes(std::set<size_t>& lines, const std::vector<bool>& counted) const {
     if (lines.empty())
         return;
     std::set<size_t> others; // no records for certain
@@ -130,7 +130,7 @@ void RFRowQuestions::addNamesakes(std::set<size_t>& lines, const std::vector<boo
             lines.insert(row);
 }
 
-void RFRowQuestions::askForLines(Asked& asked) const {
+void RFFileQuestions::askForLines(Asked& asked) const {
     const auto kindOf =
         [this](size_t row) { // programs write no sums among their records, but for those that are called so
             const Named kind = nameOf(row);
@@ -191,7 +191,7 @@ static bool namesOpening(std::u16string_view text) {
 
 // Accounts begin and end with a balance: no amount, and a number where all payments have what is left; or that number
 // as an amount, too.
-void RFRowQuestions::askForBalances(Asked& asked) const {
+void RFFileQuestions::askForBalances(Asked& asked) const {
     if (m_fields.amounts == 0)
         return;
     const size_t begin = m_fields.numbers.size();
@@ -228,7 +228,7 @@ void RFRowQuestions::askForBalances(Asked& asked) const {
 }
 
 // The day, or the number of an order, is written once, with what stands beside it.
-void RFRowQuestions::askForMerged(Asked& asked) const {
+void RFFileQuestions::askForMerged(Asked& asked) const {
     std::set<size_t> lines;
     for (size_t row = 0; row < m_amounts.rows(); ++row)
         if (lacksBeginning(row) && !isFilled(m_amounts.filled(row), *m_first) && !asked.lines.contains(row) &&
@@ -256,7 +256,7 @@ void RFRowQuestions::askForMerged(Asked& asked) const {
 }
 
 // "Company" is a record where the departments say that they are part of it.
-bool RFRowQuestions::isNamedByOthers(size_t line) const {
+bool RFFileQuestions::isNamedByOthers(size_t line) const {
     const Field* const named = nameFieldOf(line);
     const auto isPart = [&](const Field& field) {
         for (size_t row = 0; row < m_amounts.rows(); ++row)

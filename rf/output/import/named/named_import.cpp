@@ -18,7 +18,7 @@
 #include "rf/output/import/named/column_names.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/other_lines.h"
-#include "rf/output/import/named/row_questions.h"
+#include "rf/output/import/named/questions.h"
 #include "rf/output/import/named/unclear_values.h"
 #include "rf/output/saveas/stored_data.h"
 #include "runtime/database/describe/table_columns.h"
@@ -61,20 +61,6 @@ bool isNotZero(std::u16string_view amount) {
     return shrWithPlainSigns(amount).find_first_of(u"123456789") != std::u16string::npos;
 }
 
-// The columns of the database's table that stay empty when an INSERT leaves them out.
-std::vector<std::u16string> columnsThatStayEmpty(CVTransaction& transaction, std::u16string_view table) {
-    const auto filled = ShrDbFilledColumns(transaction, table);
-    std::vector<std::u16string> empty;
-    for (const ShrDbTableColumn& column : ShrDbTableColumns(transaction, table)) {
-        const auto fills = [&](const ShrDbFilledColumn& known) {
-            return known.filling != ShrDbFilling::respelled && (known.name.empty() || known.name == column.name);
-        };
-        if (filled && std::ranges::none_of(*filled, fills))
-            empty.push_back(column.name);
-    }
-    return empty;
-}
-
 // Documents have points before their fractions, whoever reads them.
 ShrRegion regionOf(const RFNamedRows& rows, ShrRegion region) {
     if (rows.hasPlainNumbers) {
@@ -112,9 +98,7 @@ public:
         findTargets();
         if (!m_rows.remark.empty())
             ShrLog(ShrLogSeverity::warning, m_rows.remark);
-        if (!m_rows.doubt.empty())
-            m_doubts.add(m_rows.doubt);
-        m_questions.emplace(m_report, fieldsOfQuestions());
+        m_questions.emplace(m_report, m_rows, m_unclear.guesses(), fieldsOfQuestions());
         const bool isList = m_format == RFFileFormat::text && m_targets.size() > 1;
         int count = 0;
         std::optional<RFUnreadableFile> failure;
@@ -137,21 +121,15 @@ public:
         if (!failure && count == 0 && !m_otherLines.misfit().empty())
             failure = RFUnreadableFile(RF_IMPORT_REJECTED,
                                        m_otherLines.misfit() + u", and no line has a value that fits there");
-        if (!failure) {
-            askForOtherKind();
-            m_questions->finish(m_format == RFFileFormat::text);
-            m_questions->ask(m_doubts);
-        }
+        m_questions->finish(m_format == RFFileFormat::text, m_strangers);
+        m_questions->ask(m_doubts, !failure);
         m_items.finish();
         // An update would save the rest of a row whose value was refused.
         if (const int row = m_items.table().primary.FindRowById(m_unfinishedRow); row >= 0)
             m_report.DiscardRows(row + 1, row + 1);
         warnOf(m_strangers, u"The report has no column for these fields, which are left out: ");
-        tellEmptyColumns();
+        warnOf(m_questions->emptyColumns(), u"No field fits these columns, which stay empty: ");
         warnOf(m_leftOut, u"These lines are left out: ");
-        m_unclear.tellGuesses(m_doubts);
-        if (!m_rows.doubtAtEnd.empty())
-            m_doubts.add(m_rows.doubtAtEnd);
         if (!failure)
             return tellSums(), count;
         ShrNoteReason(failure->reason); // again, as showing the rows may have noted another one
@@ -188,11 +166,8 @@ private:
         for (int column = 1; column < m_items.columnCount() && m_rows.hasNames && !m_targets.empty(); ++column)
             if (!m_items.isFilled(column) || std::ranges::count(m_targets, column, &Target::column) > 0)
                 continue;
-            else if (isKey(column))
-                askForKey(column);
-            else if (rfIsNumeric(typeOf(column)))
-                m_missing.push_back(column);
-        askForPart();
+            else
+                m_empty.push_back(column);
         tellFields();
         for (Target& target : m_targets) {
             target.isNumber = rfIsNumeric(typeOf(target.column)) ||
@@ -220,25 +195,6 @@ private:
         m_otherLines.setFields(std::move(fields));
     }
 
-    // One of the fields that are left out may have been meant for them.
-    void tellEmptyColumns() {
-        std::vector<std::u16string> empty;
-        for (int column = 1; column < m_items.columnCount() && !m_strangers.empty(); ++column)
-            if (m_items.isFilled(column) && !isKey(column) && !m_rows.foreign.contains(column) &&
-                std::ranges::count(m_targets, column, &Target::column) == 0 && m_emptyColumns.has(m_report, column))
-                empty.push_back(nameOf(column));
-        warnOf(empty, u"No field fits these columns, which stay empty: ");
-    }
-
-    void askForPart() {
-        for (int column = 1; column < m_items.columnCount() && !m_rows.part.empty(); ++column)
-            if (m_items.isFilled(column) && !isKey(column) &&
-                std::ranges::count(m_targets, column, &Target::column) == 0)
-                return m_doubts.add(nameOf(column) +
-                                    u" stays empty, and may be what the file calls its lists, such as \"" +
-                                    m_rows.part + u"\". A select without this column takes the rest");
-    }
-
     void findNames(RFNamedRows& rows) {
         const auto isOfKey = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::key); };
         const bool isOne = std::ranges::count_if(m_items.table().columns, isOfKey) == 1;
@@ -264,12 +220,6 @@ private:
         for (int column = 1; column < m_items.columnCount(); ++column)
             if (columnOf(column).databaseAlias == kRFNoName) // as messages call it
                 std::ranges::replace(m_rows.names, std::u16string(), std::u16string(kRFNoName));
-        for (const auto& [column, foreign] : m_rows.foreign)
-            m_doubts.add(
-                nameOf(column) + u" stays empty, and may be one of these, which may belong to something else: " +
-                rfListOfNames(foreign.fields) +
-                (foreign.isOnce ? u". A select decides, as in: " + selectAs(column, foreign.fields.front())
-                                : u". A row has several of them: a select without this column takes the rest"));
         RFNameMapping mapping;
         if (!m_rows.names.empty())
             mapping = rfMapByName(m_rows.names, rfNamesOfColumns(m_report, m_format, m_rows.names), m_isOfNumbers);
@@ -362,16 +312,16 @@ private:
         for (const Target& target : m_targets) {
             const std::u16string_view text = textOf(target);
             if (target.said && target.said->leavesOut(text) && !hasOpposite(target.field)) {
-                m_questions->addLeftOut(m_rows, !text.empty());
+                m_questions->addLeftOut(!text.empty());
                 return true;
             }
         }
         return false;
     }
 
-    RFRowQuestions::Fields fieldsOfQuestions() {
-        RFRowQuestions::Fields fields;
-        std::vector<RFRowQuestions::Field> whole;
+    RFFileQuestions::Fields fieldsOfQuestions() {
+        RFFileQuestions::Fields fields;
+        std::vector<RFFileQuestions::Field> whole;
         const bool areWhole = rfHasNoCents(m_region);
         for (const Target& target : m_targets) {
             const bool isNumber = rfIsNumeric(typeOf(target.column));
@@ -393,28 +343,18 @@ private:
             fields.leftOut.push_back({field, 0, m_rows.names[field]});
         for (const std::u16string& name : m_rows.leftOut) // {"paidOut": 12.30, "paidIn": 0}
             if (rfSideNamed(name))
-                fields.leftOut.push_back({RFRowQuestions::Field::kUnread, 0, name});
-        const auto amount = std::ranges::find_if(m_missing, [this](int column) { return isAmount(column); });
-        fields.isEmptyForCertain = fields.areWhole && amount != m_missing.end();
-        if (amount != m_missing.end())
+                fields.leftOut.push_back({RFFileQuestions::Field::kUnread, 0, name});
+        fields.empty = m_empty;
+        const auto isNumber = [this](int column) { return rfIsNumeric(typeOf(column)) && !isKey(column); };
+        const auto number = std::ranges::find_if(m_empty, isNumber);
+        const auto amount =
+            std::ranges::find_if(m_empty, [&](int column) { return isNumber(column) && isAmount(column); });
+        fields.isEmptyForCertain = fields.areWhole && amount != m_empty.end();
+        if (amount != m_empty.end())
             fields.emptyAmount = *amount;
-        else if (fields.areWhole && !m_missing.empty())
-            fields.emptyAmount = m_missing[0];
+        else if (fields.areWhole && number != m_empty.end())
+            fields.emptyAmount = *number;
         return fields;
-    }
-
-    // A key would stay empty, as where "Artikel-Nr." is not known to be the key "nr".
-    void askForKey(int column) {
-        const std::u16string key = nameOf(column);
-        const bool isNumbered = columnOf(column).flags.has(RFColumnFlag::identity);
-        const auto isLike = [&](const std::u16string& stranger) { return rfEndsWithWord(stranger, key); };
-        const auto like = std::ranges::find_if(m_strangers, isLike);
-        if (like != m_strangers.end() && !(isNumbered && rfPlainName(key) == u"id"))
-            m_doubts.add(*like + u" may be the key " + key + u", and is left out. If it is: " +
-                         selectAs(column, *like));
-        else if (!isNumbered && m_emptyColumns.has(m_report, column))
-            m_doubts.add(u"No field fits the key " + key + u", which stays empty. A select can name one, as in: " +
-                         selectAs(column, u"Number"));
     }
 
     std::vector<int> columnsInTurn() const {
@@ -482,7 +422,7 @@ private:
 
     // For a line that is refused. One with two amounts is no row for certain.
     std::u16string wayOut(bool isNone = false) const {
-        const std::u16string way = m_questions->selectWithout(m_rows, isNone);
+        const std::u16string way = m_questions->selectWithout(isNone);
         return way.empty() ? u"" : u". If the line is no row, let a select leave it out: " + way;
     }
 
@@ -577,30 +517,7 @@ private:
                 throw RFUnreadableFile(RF_IMPORT_REJECTED, work.reason(u"") + wayOut());
         }
         m_unfinishedRow = 0;
-        noteIfOfOtherKind();
-        m_questions->addRow(m_items.row(), m_rows);
-    }
-
-    // {"type": "customer", "id": 5, "name": "Ann"} among orders: only its key fits.
-    void noteIfOfOtherKind() {
-        const auto isFilled = [this](const Target& target) {
-            return target.field < m_rows.values.size() && m_rows.values[target.field].kind != Kind::missing &&
-                   !isKey(target.column);
-        };
-        const bool isKnown = m_format == RFFileFormat::text || std::ranges::any_of(m_targets, isFilled);
-        m_hasKnownKind |= isKnown;
-        if (!isKnown && m_otherKind.empty())
-            m_otherKind = m_rows.place();
-    }
-
-    void askForOtherKind() {
-        const auto named =
-            std::ranges::find_if(m_targets, [this](const Target& target) { return !isKey(target.column); });
-        if (m_hasKnownKind && !m_otherKind.empty() && named != m_targets.end())
-            m_doubts.add(
-                ShrUpper(m_otherKind.substr(0, 1)) + m_otherKind.substr(1) +
-                u" has nothing for these columns, and may be a record of another kind. If it is none of these: " +
-                selectAs(named->column, m_rows.names[named->field] + u" -"));
+        m_questions->addRow(m_items.row());
     }
 
     // People compare them with those of the bank or the till.
@@ -758,13 +675,12 @@ private:
     RFUnclearValues m_unclear;
     RFItemImport m_items;
     std::vector<Target> m_targets;
-    std::vector<int> m_missing;              // columns of numbers that no field fits
+    std::vector<int> m_empty;                // columns that no field fits
     std::vector<size_t> m_others;            // fields without a column, until they have a value
     std::vector<std::u16string> m_strangers; // names of such fields, and of parts of a document
     int32_t m_unfinishedRow = 0;             // its id
     RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns},
-        m_namingColumns{ShrDbNamingColumns}, m_emptyColumns{columnsThatStayEmpty}, m_dayColumns{ShrDbDayTextColumns},
-        m_datedColumns{ShrDbDatedTextColumns};
+        m_namingColumns{ShrDbNamingColumns}, m_dayColumns{ShrDbDayTextColumns}, m_datedColumns{ShrDbDatedTextColumns};
     const RFIsOfNumbers m_isOfNumbers = [this](int column) {
         return rfIsNumeric(typeOf(column)) || m_untypedColumns.has(m_report, column);
     };
@@ -772,9 +688,7 @@ private:
     std::map<std::pair<size_t, std::u16string>, bool> m_areMostPlain; // of an amount, and the word for its side
     RFOtherLines m_otherLines{m_rows, m_items, m_unclear};
     bool m_isNoDayTold = false;
-    std::u16string m_otherKind;  // the place of a record without a value
-    bool m_hasKnownKind = false; // others have some
-    std::optional<RFRowQuestions> m_questions;
+    std::optional<RFFileQuestions> m_questions;
 };
 
 // The texts and attributes of the template name the columns.

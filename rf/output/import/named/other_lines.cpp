@@ -1,6 +1,7 @@
 #include "rf/output/import/named/other_lines.h"
 
 #include "rf/output/import/named/row_facts.h"
+#include "runtime/log.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 

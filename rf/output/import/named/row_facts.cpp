@@ -2,8 +2,8 @@
 
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
-#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
+#include "runtime/database/describe/table_columns.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/readings.h"
@@ -60,9 +60,24 @@ bool rfNamesSum(std::u16string_view text) {
     return sumNameOf(text) != SumName::none;
 }
 
-RFRowFacts::RFRowFacts(RFRowframe& report, Fields fields)
-    : m_report(report), m_table(*report.instance.columns), m_fields(std::move(fields)),
-      m_leftOut(m_fields.leftOut.size()), m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()) {
+// The columns of the database's table that stay empty when an INSERT leaves them out.
+static std::vector<std::u16string> columnsThatStayEmpty(CVTransaction& transaction, std::u16string_view table) {
+    const auto filled = ShrDbFilledColumns(transaction, table);
+    std::vector<std::u16string> empty;
+    for (const ShrDbTableColumn& column : ShrDbTableColumns(transaction, table)) {
+        const auto fills = [&](const ShrDbFilledColumn& known) {
+            return known.filling != ShrDbFilling::respelled && (known.name.empty() || known.name == column.name);
+        };
+        if (filled && std::ranges::none_of(*filled, fills))
+            empty.push_back(column.name);
+    }
+    return empty;
+}
+
+RFRowFacts::RFRowFacts(RFRowframe& report, const RFNamedRows& rows, const RFGuesses& guesses, Fields fields)
+    : m_report(report), m_table(*report.instance.columns), m_rows(rows), m_guesses(guesses),
+      m_fields(std::move(fields)), m_emptyColumns(columnsThatStayEmpty), m_leftOut(m_fields.leftOut.size()),
+      m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()) {
     if (!m_fields.texts.empty())
         m_first = &*std::ranges::min_element(m_fields.texts, {}, &Field::number);
     for (const Field& field : m_fields.numbers)
@@ -101,7 +116,17 @@ bool RFRowFacts::isNumbered(std::u16string_view text) {
     return std::ranges::any_of(text, ShrIsDigit) && (ShrIsDigit(text[0]) || text.find(u' ') == text.npos);
 }
 
-void RFRowFacts::addRow(int row, const RFNamedRows& rows) {
+std::vector<std::u16string> RFRowFacts::emptyColumns() const {
+    std::vector<std::u16string> names;
+    for (const int column : m_fields.empty)
+        if (!isKey(column) && !m_rows.foreign.contains(column) && !m_strangers.empty() &&
+            m_emptyColumns.has(m_report, column))
+            names.push_back(storedName(column));
+    return names;
+}
+
+void RFRowFacts::addRow(int row) {
+    const RFNamedRows& rows = m_rows;
     if (m_firstRow < 0) {
         m_firstRow = row;
         for (const Field& field : m_fields.texts) // SQLite keeps days as texts
@@ -135,9 +160,18 @@ void RFRowFacts::addRow(int row, const RFNamedRows& rows) {
         m_ofRecords &= m_amounts.filled(last);
     if (hasAmount(last))
         ++m_bySides[std::min<size_t>(std::popcount(m_amounts.filled(last) & m_fields.sides), m_bySides.size() - 1)];
+    const auto isKnown = [&](const Field& field) {
+        return !isKey(field.column) && field.number < rows.values.size() &&
+               rows.values[field.number].kind != RFNamedValue::Kind::missing;
+    };
+    if (std::ranges::any_of(m_fields.numbers, isKnown) || std::ranges::any_of(m_fields.texts, isKnown))
+        m_hasKnownKind = true;
+    else if (m_otherKind.empty())
+        m_otherKind = rows.place();
 }
 
-void RFRowFacts::addLeftOut(const RFNamedRows& rows, bool isNamed) {
+void RFRowFacts::addLeftOut(bool isNamed) {
+    const RFNamedRows& rows = m_rows;
     m_hasLeftOut |= isNamed;
     m_isBegunAbove |= m_amounts.rows() == 0 && m_first && isNumbered(rows.trimmed(m_first->number));
     const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
@@ -368,8 +402,11 @@ bool RFRowFacts::isOfProgram() const {
     return m_hasManyFields || (m_stamps != 0 && m_amounts.rows() > 0);
 }
 
-void RFRowFacts::finish(bool isText) {
+void RFRowFacts::finish(bool isText, std::vector<std::u16string> strangers) {
     m_isText = isText;
+    m_strangers = std::move(strangers);
+    if (isText) // a line has all fields
+        m_otherKind.clear();
     m_isWrittenByHand = isText && !isOfProgram();
     if (2 * m_numberedRows <= m_namedRows) // "7up" among names
         m_ofRecords = kAll;

@@ -1,15 +1,12 @@
-// What the rows of a file show together, whatever they mean: collected while they are read, and finished behind the
-// last one. Then it changes no more.
+// What a file shows, whatever it means: collected while its rows are read, and finished behind the last one. Then it
+// changes no more.
 #pragma once
 
+#include "rf/data/database/told_columns.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/file_sums.h"
-#include "rf/output/import/named/named_rows.h"
-#include "rf/output/import/named/select_answer.h"
-#include "runtime/value/value.h"
+#include "rf/output/import/named/unclear_values.h"
 
-#include <array>
-#include <map>
-#include <optional>
 #include <set>
 
 bool rfNamesSum(std::u16string_view text); // "Total", "Summe:"
@@ -30,6 +27,7 @@ public:
     // The amounts come first among the numbers.
     struct Fields {
         std::vector<Field> numbers, texts, leftOut;
+        std::vector<int> empty; // columns that no field fits
         size_t amounts = 0;
         uint64_t keys = 0;              // a bit for each field; also for the numbers that a line begins with
         uint64_t sides = 0;             // the fields of an amount that has two, as the select says
@@ -37,11 +35,11 @@ public:
         int emptyAmount = 0;            // a column of numbers that no field fits
         bool isEmptyForCertain = false; // it is for amounts, and no other one has any
     };
-    RFRowFacts(RFRowframe& report, Fields fields);
+    RFRowFacts(RFRowframe& report, const RFNamedRows& rows, const RFGuesses& guesses, Fields fields);
 
-    void addRow(int row, const RFNamedRows& rows);
-    void addLeftOut(const RFNamedRows& rows, bool isNamed); // a line that is no row stands here
-    void finish(bool isText);
+    void addRow(int row);          // where the file is now
+    void addLeftOut(bool isNamed); // a line that is no row stands here
+    void finish(bool isText, std::vector<std::u16string> strangers);
 
     const RFFileAmounts& amounts() const { return m_amounts; }
     const RFDecimal& sum(size_t amount) const { return m_sums[amount]; }
@@ -49,6 +47,7 @@ public:
     const Field& amount(size_t number) const { return m_fields.numbers[number]; }
     bool isMoney(size_t amount) const;
     std::vector<std::u16string> currenciesLeftOut() const; // "Currency has EUR and USD"
+    std::vector<std::u16string> emptyColumns() const;      // which one of the fields left out may be meant for
 
 protected:
     struct LeftOut {
@@ -62,6 +61,11 @@ protected:
     };
     using Named = RFFileSums::Named;
     static constexpr uint64_t kAll = ~uint64_t(0);
+
+    // The columns
+    const RFColumnDef& columnOf(int column) const { return m_table.columns[size_t(column)]; }
+    std::u16string storedName(int column) const { return rfStoredName(columnOf(column)); }
+    bool isKey(int column) const { return columnOf(column).flags.has(RFColumnFlag::key); }
 
     // The file
     bool isWrittenByHand() const { return m_isWrittenByHand; }
@@ -110,7 +114,13 @@ protected:
 
     RFRowframe& m_report;
     const RFColumnTable& m_table;
+    const RFNamedRows& m_rows; // the last one
+    const RFGuesses& m_guesses;
     Fields m_fields;
+    std::vector<std::u16string> m_strangers; // names of fields without a column, and of parts of a document
+    mutable RFToldColumns m_emptyColumns;
+    std::u16string m_otherKind;     // the place of a record that has nothing but a key
+    bool m_hasKnownKind = false;    // others have more
     const Field* m_first = nullptr; // of the texts and days, in the file
     std::set<int> m_days;           // columns
     std::vector<LeftOut> m_leftOut;

@@ -1,5 +1,5 @@
 // Amounts without their signs: a balance, or a word beside them, tells what went out, or they stand in two fields.
-#include "rf/output/import/named/row_questions.h"
+#include "rf/output/import/named/questions.h"
 
 #include "rf/data/database/told_columns.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -22,7 +22,7 @@ static bool isDebitOrCredit(const std::u16string& word) {
 }
 
 // A line without an amount is left out. Balances stand beside all payments; what stands beside none may be one.
-void RFRowQuestions::askForLeftOut(Asked& asked) const {
+void RFFileQuestions::askForLeftOut(Asked& asked) const {
     if (m_fields.numbers.empty() || m_fields.numbers[0].isRight())
         return;
     for (const auto& [i, places] : m_placesLeftOut) {
@@ -37,7 +37,7 @@ void RFRowQuestions::askForLeftOut(Asked& asked) const {
 }
 
 // ". Where OUT went out: select ...", with the numbers of such words, from 1.
-std::u16string RFRowQuestions::selectSides(size_t amount, size_t side, const std::set<size_t>& out) const {
+std::u16string RFFileQuestions::selectSides(size_t amount, size_t side, const std::set<size_t>& out) const {
     const std::u16string& heading = m_fields.leftOut[side].name;
     const std::vector<std::u16string>& words = m_leftOut[side].words;
     std::vector<RFSelectAnswer::Part> parts;
@@ -47,7 +47,7 @@ std::u16string RFRowQuestions::selectSides(size_t amount, size_t side, const std
     return answer.empty() ? u"" : u". Where " + words[0] + (out.contains(1) ? u" went out: " : u" came in: ") + answer;
 }
 
-void RFRowQuestions::askForSigns(Asked& asked) const {
+void RFFileQuestions::askForSigns(Asked& asked) const {
     size_t amount = 0, amounts = 0; // the first one: others are its tax, or a balance
     for (size_t other = m_fields.amounts; other-- > 0;)
         if (isMoney(other) && !m_amounts.isBalance(other, m_fields.amounts)) {
@@ -84,7 +84,7 @@ void RFRowQuestions::askForSigns(Asked& asked) const {
 }
 
 // By a field whose words stand beside amounts that go with the balance, or beside the others, and never beside both.
-std::u16string RFRowQuestions::selectSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const {
+std::u16string RFFileQuestions::selectSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const {
     const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
     if (!isRead || (words.size() > 2 && words.size() == m_amounts.rows())) // notes
         return {};
@@ -96,7 +96,7 @@ std::u16string RFRowQuestions::selectSides(size_t amount, size_t side, const RFF
 }
 
 // Words that are known for it, such as OUT, or two others beside amounts without a sign: only the user knows these.
-bool RFRowQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const {
+bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const {
     const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
     if (!isRead || hasNumbers || words.empty())
         return false;
@@ -141,7 +141,7 @@ bool RFRowQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts:
     return areNamed || (m_first && isDay(*m_first) && (areKinds() || (words.size() == 1 && !course.against.empty())));
 }
 
-void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
+void RFFileQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
     const std::u16string& heading = m_fields.leftOut[side].name;
     const std::vector<std::u16string>& words = m_leftOut[side].words;
     std::set<size_t> out, others;
@@ -159,7 +159,7 @@ void RFRowQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t si
 }
 
 // Two fields of which each row fills one, for a column that has none of them, or one alone. The other is blank or 0.00.
-void RFRowQuestions::askForPair(Asked& asked) const {
+void RFFileQuestions::askForPair(Asked& asked) const {
     constexpr size_t kMostFields = 50; // all pairs of thousands would take minutes
     const size_t begin = m_fields.numbers.size(), end = begin + std::min(m_leftOut.size(), kMostFields);
     std::vector<std::pair<size_t, size_t>> pairs;
@@ -203,7 +203,7 @@ void RFRowQuestions::askForPair(Asked& asked) const {
 }
 
 // All amounts would be lost, with a warning as for any field without a column.
-void RFRowQuestions::askForEmpty(Asked& asked) const {
+void RFFileQuestions::askForEmpty(Asked& asked) const {
     std::vector<std::u16string> names;
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         if (m_leftOut[i].isNumber() && hasFractions(m_fields.numbers.size() + i) && !m_fields.leftOut[i].name.empty())
@@ -216,7 +216,7 @@ void RFRowQuestions::askForEmpty(Asked& asked) const {
                      u". One without this column takes the rest");
 }
 
-bool RFRowQuestions::isPair(size_t one, size_t other) const {
+bool RFFileQuestions::isPair(size_t one, size_t other) const {
     const size_t begin = m_fields.numbers.size();
     const bool isHalf = one < begin; // the report has one of them
     const bool areNamed = rfArePair(fieldOf(one).name, fieldOf(other).name);
@@ -241,7 +241,7 @@ bool RFRowQuestions::isPair(size_t one, size_t other) const {
 }
 
 // The course of a balance that goes up with one of them, and down with the other.
-RFFileAmounts::Course RFRowQuestions::followPair(size_t one, size_t other) const {
+RFFileAmounts::Course RFFileQuestions::followPair(size_t one, size_t other) const {
     RFFileAmounts::Course course;
     for (size_t balance = 0; balance < m_fields.numbers.size() + m_leftOut.size() && course.isEmpty(); ++balance)
         if (balance != one && balance != other)

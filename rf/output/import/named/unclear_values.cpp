@@ -56,29 +56,18 @@ RFFileEvidence& RFUnclearValues::evidence() {
     return *m_evidence;
 }
 
-void RFUnclearValues::guess(Guess kind, size_t field, std::u16string_view text, const std::u16string& meaning,
-                            bool isDoubt) {
-    if (Told& told = m_guesses[kind]; told.text.empty() || (isDoubt && !told.isDoubt))
-        told = {m_rows.place() + u": \"" + std::u16string(text) + u"\" in " + m_fields[field].column + u" is " +
-                    meaning,
-                isDoubt};
-}
-
-void RFUnclearValues::tellGuesses(RFImportDoubts& doubts) const {
-    for (const auto& [text, isDoubt] : m_guesses)
-        if (isDoubt)
-            doubts.add(text);
-        else if (!text.empty())
-            ShrLog(ShrLogSeverity::warning, text);
+void RFUnclearValues::guess(RFGuess::Kind kind, size_t field, std::u16string_view text, const std::u16string& meaning,
+                            const std::u16string& other) {
+    if (m_guesses[kind].place.empty())
+        m_guesses[kind] = {m_rows.place() + u": \"" + std::u16string(text) + u"\" in " + m_fields[field].column,
+                           meaning, other};
 }
 
 bool RFUnclearValues::isWord(size_t field, std::u16string_view text) {
     if (evidence().isNoValue(text))
         return false;
     constexpr std::u16string_view kWordsOfPeople[] = {u"NA", u"N/A", u"None"};
-    guess(Guess::word, field, text,
-          u"a text. Where it means no value, leave the field empty, and else put it in quotes",
-          std::ranges::count(kWordsOfPeople, text) == 0);
+    guess(std::ranges::count(kWordsOfPeople, text) == 0 ? RFGuess::word : RFGuess::wordOfPeople, field, text);
     return true;
 }
 
@@ -108,10 +97,7 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
         const std::vector<RFDateTime> meant = shrMomentsMeant(text, ShrDateTimeKind::dateTime, m_region);
         if (meant.size() == 1 && m_fields[field].type != RFValueType::time) {
             const bool mayBeMonth = ShrIsAlphabetic(text[0]) && !evidence().of(field).hasShortDays; // "Jan-26"
-            guess(Guess::year, field, text,
-                  rfDateTimeText(meant[0]) + (mayBeMonth ? u", and may be a month with its year: write whole days there"
-                                                         : u": days without a year are those of this year"),
-                  mayBeMonth);
+            guess(mayBeMonth ? RFGuess::month : RFGuess::yearLeftOut, field, text, rfDateTimeText(meant[0]));
         }
         return {std::u16string(text)};
     }
@@ -119,17 +105,15 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
         orders.resize(1);
     else if (!findOrder(field, text, orders))
         return {{}, u"it may be " + readings.daysIn(orders)};
-    if (m_guesses[Guess::year].text.empty() && !shrHasWholeYear(text))
-        guess(Guess::year, field, text,
-              readings.daysIn({orders.front()}) + u": years of two digits are those from 1950 to 2049");
-    if (m_guesses[Guess::order].text.empty() && orders.size() > 1 && !m_orders.isToldBySigns(text))
-        guess(Guess::order, field, text,
-              readings.daysIn({orders.front()}) + u", as your region writes it, and not " +
-                  readings.daysIn({orders.begin() + 1, orders.end()}));
+    if (m_guesses[RFGuess::century].place.empty() && !shrHasWholeYear(text))
+        guess(RFGuess::century, field, text, readings.daysIn({orders.front()}));
+    if (m_guesses[RFGuess::order].place.empty() && orders.size() > 1 && !m_orders.isToldBySigns(text))
+        guess(RFGuess::order, field, text, readings.daysIn({orders.front()}),
+              readings.daysIn({orders.begin() + 1, orders.end()}));
     RFDateTime day = *readings.in(orders.front());
     if (m_fields[field].type == RFValueType::date && day.hasTime()) {
         if (RFDateTime::compareTimes(day, RFDateTime::time(0, 0, 0)) != 0)
-            guess(Guess::clock, field, text, rfDateTimeText(day.dateOnly()) + u": the column keeps no time of day");
+            guess(RFGuess::clock, field, text, rfDateTimeText(day.dateOnly()));
         day = day.dateOnly();
     }
     return {rfDateTimeText(day) + rfZoneText(day)};
@@ -197,7 +181,7 @@ RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16strin
     number = readAmount(field, number).plain;
     if (evidence().of(field).hasLargeNumbers)
         return {{}, u"it may be " + reading.plain + u" or " + number + u", as others of its column have no %"};
-    guess(Guess::percent, field, text, reading.plain + u", and not " + number);
+    guess(RFGuess::percent, field, text, reading.plain, number);
     return reading;
 }
 
@@ -208,7 +192,7 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
         return {std::u16string(text)};
     const ShrNumberReadings readings = rfReadNumberOfFile(text, m_fields[field].digitsKept == 0, m_region);
     if (readings.withPoint && std::ranges::none_of(shrWithPlainSigns(text), ShrIsDigit))
-        guess(Guess::zero, field, text, u"0. Leave the field empty where there is no amount");
+        guess(RFGuess::zero, field, text, u"0");
     if (!readings.currency.empty()) {
         // "zł" and "PLN" are one in Poland.
         const auto isIt = [&](std::u16string_view name) { return ShrEqualsIgnoringCase(name, readings.currency); };
@@ -233,27 +217,20 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
         return {inRegion(*other)};
     if (!usual)
         return {std::u16string(text)};
-    const bool isKnown = m_rows.hasCommas || rfHasCountry(m_region);
     const int digitsKept = m_fields[field].digitsKept;
     if (isOther && digitsKept != 0 && shrNumbersMeant(text, m_region, digitsKept).size() > 1)
         return {{}, u"it may be " + *usual + u" or " + *other};
     const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept < 3; // "250.000" of money
     if (isTooFine && isOther && digitsKept <= 2 && rfHasNoCents(m_region) && m_region.thousandsSeparator == u'.') {
-        guess(Guess::number, field, text,
-              inRegion(*other) + u", as money without cents is written, and not " + inRegion(*usual));
+        guess(RFGuess::numberOfRegion, field, text, inRegion(*other), inRegion(*usual));
         return {inRegion(*other)};
     }
     if (isOther)
-        guess(Guess::number, field, text,
-              inRegion(*usual) +
-                  (m_rows.hasCommas ? u", as files with commas have it"
-                   : isKnown        ? u", as your region writes it"
-                                    : u"") +
-                  u", and not " + inRegion(*other) +
-                  (isTooFine ? u". LC_ALL=en_US.UTF-8 says the first, and semicolons between the values the second"
-                   : isKnown ? u""
-                             : u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"),
-              !isKnown || isTooFine);
+        guess(isTooFine                ? RFGuess::tooFine
+              : m_rows.hasCommas       ? RFGuess::numberOfCommas
+              : rfHasCountry(m_region) ? RFGuess::numberOfRegion
+                                       : RFGuess::numberOfNobody,
+              field, text, inRegion(*usual), inRegion(*other));
     return {
         inRegion(isTooFine && digitsKept == 0 ? usual->substr(0, usual->find(u'.')) : *usual)}; // no more than zeros
 }
@@ -265,8 +242,7 @@ void RFUnclearValues::noteIfShortened(size_t field, std::u16string_view text) {
     const std::u16string_view power = text.substr(text.size() - kPower.size());
     const bool isLong = power.starts_with(u"E+") && power[2] != u'0' && ShrIsDigit(power[2]) && ShrIsDigit(power[3]);
     if (isLong && text.find_first_not_of(u"0123456789.,-") == text.size() - kPower.size())
-        guess(Guess::shortened, field, text, u"a long number that a spreadsheet has shortened: save all its digits",
-              true);
+        guess(RFGuess::shortened, field, text);
 }
 
 // Of seconds since 1970, or of milliseconds.

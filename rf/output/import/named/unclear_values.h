@@ -1,8 +1,7 @@
 // Values that can be read in several ways: dates and numbers of other countries, moments that are only counted, and
-// words such as NULL. They are read as their file means them, and what had to be guessed is told once.
+// words such as NULL. They are read as their file means them. What had to be guessed is a fact for the questions.
 #pragma once
 
-#include "rf/output/import/import_doubts.h"
 #include "rf/output/import/named/file_evidence.h"
 
 #include <functional>
@@ -10,6 +9,29 @@
 // False for the settings that programs fall back to without a country: they say nothing of how the user writes.
 bool rfHasCountry(const ShrRegion& region);
 bool rfHasNoCents(const ShrRegion& region); // its money
+
+// What a value was taken for: the first of each kind. Its row among the questions says the rest.
+struct RFGuess {
+    enum Kind : uint8_t {
+        word, // "NULL"
+        wordOfPeople,
+        month,
+        yearLeftOut,
+        century,
+        order,
+        clock,
+        zero,
+        percent,
+        shortened,
+        numberOfNobody, // whose region is not known
+        tooFine,        // for money
+        numberOfCommas, // as files with commas between the fields have it
+        numberOfRegion,
+        count
+    };
+    std::u16string place = {}, meaning = {}, other = {}; // "line 3: "1,250" in price", "1250", "1.250"
+};
+using RFGuesses = std::array<RFGuess, RFGuess::count>;
 
 class RFUnclearValues {
 public:
@@ -47,18 +69,13 @@ public:
     void noteIfShortened(size_t field, std::u16string_view text);
     std::u16string readMoment(size_t field, std::u16string_view count);
 
-    // Those for which there is no good reason are doubts.
-    void tellGuesses(RFImportDoubts& doubts) const;
+    const RFGuesses& guesses() const { return m_guesses; }
 
 private:
-    enum Guess : uint8_t { word, year, order, number, zero, percent, shortened, clock, count };
     Reading readAmount(size_t field, std::u16string_view text);
     bool findOrder(size_t field, std::u16string_view text, std::vector<ShrDateOrder>& orders);
-    struct Told {
-        std::u16string text = {};
-        bool isDoubt = false;
-    };
-    void guess(Guess kind, size_t field, std::u16string_view text, const std::u16string& meaning, bool isDoubt = false);
+    void guess(RFGuess::Kind kind, size_t field, std::u16string_view text, const std::u16string& meaning = {},
+               const std::u16string& other = {});
     RFFileEvidence& evidence();
 
     const RFNamedRows& m_rows;
@@ -69,5 +86,5 @@ private:
     RFFileFields m_fields;
     std::optional<RFFileEvidence> m_evidence;
     std::map<size_t, std::u16string> m_currencies; // by field
-    std::array<Told, Guess::count> m_guesses;
+    RFGuesses m_guesses;
 };

@@ -1,37 +1,88 @@
-#include "rf/output/import/named/row_questions.h"
+#include "rf/output/import/named/questions.h"
 
 #include "rf/data/database/told_columns.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/log.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 
-struct RFRowQuestions::Question {
+struct RFFileQuestions::Question {
     enum Of : uint8_t { allFiles, lists } of; // what a program wrote is believed, but where it says itself what is odd
-    enum About : uint8_t { lines, amounts } about;
-    void (RFRowQuestions::*ask)(Asked& asked) const;
+    enum About : uint8_t { fields, lines, amounts } about;
+    void (RFFileQuestions::*ask)(Asked& asked) const;
 };
 
-const RFRowQuestions::Question RFRowQuestions::kQuestions[] = {
+const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
+    // Letters of several code pages, or an end that may be cut off
+    {Question::allFiles, Question::fields, &RFFileQuestions::askForFile},
+    // A value was taken for something (kGuesses)
+    {Question::allFiles, Question::fields, &RFFileQuestions::askForValues},
+    // A field is called like an empty column, and may belong to something else: city as "billing city"
+    {Question::allFiles, Question::fields, &RFFileQuestions::askForForeign},
+    // The key of the table stays empty:                       nr as "Artikel-Nr."
+    {Question::allFiles, Question::fields, &RFFileQuestions::askForKeys},
+    // Records stand in lists that are called by a value
+    {Question::allFiles, Question::fields, &RFFileQuestions::askForPart},
+    // A record has nothing but a key:                         total as "total -"
+    {Question::allFiles, Question::lines, &RFFileQuestions::askForOtherKind},
     // A line adds up others, or lacks what all records have:  item as "Item -Total", price as "Price -"
-    {Question::allFiles, Question::lines, &RFRowQuestions::askForLines},
+    {Question::allFiles, Question::lines, &RFFileQuestions::askForLines},
     // It has a balance, and no amount or the same one:        item as "Item -Balance"
-    {Question::lists, Question::lines, &RFRowQuestions::askForBalances},
+    {Question::lists, Question::lines, &RFFileQuestions::askForBalances},
     // It begins blank, as below merged cells:                 day as "Day +..."
-    {Question::lists, Question::lines, &RFRowQuestions::askForMerged},
+    {Question::lists, Question::lines, &RFFileQuestions::askForMerged},
     // The select leaves out lines that have another amount:   amount as "Paid in -Paid out -"
-    {Question::allFiles, Question::amounts, &RFRowQuestions::askForLeftOut},
+    {Question::allFiles, Question::amounts, &RFFileQuestions::askForLeftOut},
     // The amounts stand in two fields:                        amount as "Paid in -Paid out"
-    {Question::allFiles, Question::amounts, &RFRowQuestions::askForPair},
+    {Question::allFiles, Question::amounts, &RFFileQuestions::askForPair},
     // No field is called like the only column of amounts:     amount as "Net"
-    {Question::allFiles, Question::amounts, &RFRowQuestions::askForEmpty},
+    {Question::allFiles, Question::amounts, &RFFileQuestions::askForEmpty},
     // A balance, or words beside the amounts, tell the signs: amount as "Amount +Kind=IN -Kind=OUT"
-    {Question::allFiles, Question::amounts, &RFRowQuestions::askForSigns},
+    {Question::allFiles, Question::amounts, &RFFileQuestions::askForSigns},
 };
 
-void RFRowQuestions::ask(RFImportDoubts& doubts) const {
+// What a value was taken for. Where there is no good reason for it, the user is asked.
+struct GuessText {
+    bool isAsked;
+    std::u16string_view behindMeaning, behindOther = {};
+};
+constexpr std::u16string_view kTextOrNothing =
+    u"a text. Where it means no value, leave the field empty, and else put it in quotes";
+constexpr std::array<GuessText, RFGuess::count> kGuesses = {{
+    {true, kTextOrNothing},                                                // NULL
+    {false, kTextOrNothing},                                               // None
+    {true, u", and may be a month with its year: write whole days there"}, // Jan-26
+    {false, u": days without a year are those of this year"},
+    {false, u": years of two digits are those from 1950 to 2049"},
+    {false, u", as your region writes it, and not "}, // 03/02/2026
+    {false, u": the column keeps no time of day"},
+    {false, u". Leave the field empty where there is no amount"}, // -
+    {false, u", and not "},                                       // 19%
+    {true, u"a long number that a spreadsheet has shortened: save all its digits"},
+    {true, u", and not ", u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"}, // 1,250
+    {true, u", as files with commas have it, and not ",
+     u". LC_ALL=en_US.UTF-8 says the first, and semicolons between the values the second"},
+    {false, u", as files with commas have it, and not "},
+    {false, u", as your region writes it, and not "},
+}};
+
+void RFFileQuestions::askForValues(Asked& asked) const {
+    for (size_t kind = 0; kind < kGuesses.size(); ++kind) {
+        const auto& [place, meaning, other] = m_guesses[kind];
+        const auto& [isAsked, behindMeaning, behindOther] = kGuesses[kind];
+        const std::u16string text =
+            (place + u" is " + meaning).append(behindMeaning) + other + std::u16string(behindOther);
+        if (!place.empty() && isAsked)
+            asked.doubts.add(text);
+        else if (!place.empty())
+            ShrLog(ShrLogSeverity::warning, text);
+    }
+}
+
+void RFFileQuestions::ask(RFImportDoubts& doubts, bool haveAllRows) const {
     const auto name = std::ranges::find_if(m_fields.texts, [this](const Field& field) { return !isDay(field); });
     const bool hasName = name != m_fields.texts.end();
     const bool areLinesRight = m_amounts.rows() == 0 || (!hasName && m_fields.numbers.empty()) ||
@@ -39,18 +90,19 @@ void RFRowQuestions::ask(RFImportDoubts& doubts) const {
     Asked asked{doubts};
     for (const Question& question : kQuestions)
         if ((question.of == Question::allFiles || isWrittenByHand()) &&
+            (question.about == Question::fields || haveAllRows) &&
             !(question.about == Question::lines && areLinesRight))
             (this->*question.ask)(asked);
 }
 
 // In the file: "7" of "new.csv: line 7".
-std::u16string RFRowQuestions::numberOf(size_t row) const {
+std::u16string RFFileQuestions::numberOf(size_t row) const {
     const std::u16string place = m_table.rows().imported.placeOf(m_table.primary.row(m_firstRow + int(row)).id);
     return place.substr(place.rfind(u' ') + 1);
 }
 
 // The first text, or one that others do not share: a total may stand beside the number of its order.
-const RFRowQuestions::Field* RFRowQuestions::nameFieldOf(size_t row, const Names& shared) const {
+const RFFileQuestions::Field* RFFileQuestions::nameFieldOf(size_t row, const Names& shared) const {
     const Field* first = nullptr;
     for (const Field& field : m_fields.texts) {
         const std::u16string_view text = textAt(row, field);
@@ -64,13 +116,13 @@ const RFRowQuestions::Field* RFRowQuestions::nameFieldOf(size_t row, const Names
 }
 
 // "Line 7, "Total","
-std::u16string RFRowQuestions::placeOf(size_t row, const Names& shared) const {
+std::u16string RFFileQuestions::placeOf(size_t row, const Names& shared) const {
     const std::u16string place = ShrUpper(m_unit.substr(0, 1)) + m_unit.substr(1) + u' ' + numberOf(row);
     const Field* const named = nameFieldOf(row, shared);
     return named ? place + u", \"" + ShrOnOneLine(textAt(row, *named)) + u"\"," : place;
 }
 
-std::u16string RFRowQuestions::nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
+std::u16string RFFileQuestions::nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
     RFSelectAnswer answer = field.answer.value_or(RFSelectAnswer{.field = field.name});
     answer.isRight |= parts.empty();
     std::erase_if(answer.parts, [&](const RFSelectAnswer::Part& known) {
@@ -86,17 +138,18 @@ std::u16string RFRowQuestions::nameWith(const Field& field, const std::vector<RF
     return isRead ? name : u"";
 }
 
-std::u16string RFRowQuestions::select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
+std::u16string RFFileQuestions::select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
     const std::u16string name = nameWith(field, parts);
     return name.empty() ? u"" : rfSelectAs(m_report, {{field.column, name}});
 }
 
-std::u16string RFRowQuestions::ifRight(const Field& field) const {
+std::u16string RFFileQuestions::ifRight(const Field& field) const {
     const std::u16string name = nameWith(field, {});
     return name.empty() ? u"" : u". If it is right as it stands: " + rfColumnAs(m_report, field.column, name);
 }
 
-std::u16string RFRowQuestions::selectWithout(const RFNamedRows& rows, bool isNone) const {
+std::u16string RFFileQuestions::selectWithout(bool isNone) const {
+    const RFNamedRows& rows = m_rows;
     const uint64_t filled = filledOf(rows);
     const auto hasName = [&](const Field& field) {
         return !rows.trimmed(field.number).empty() && !(isNone && isNumbered(rows.trimmed(field.number)));

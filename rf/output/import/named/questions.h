@@ -1,21 +1,20 @@
-// What only the user knows of a file: sums and balances among its rows, and amounts without their signs. Nothing is
-// decided here. Each question sees the facts alone, and is printed with the select that answers it for the files to
-// come as well. row_questions.cpp has the table of them, line_questions.cpp those about lines that are no records,
-// side_questions.cpp those about signs.
+// What only the user knows of a file. Nothing is decided here: each question sees the facts alone, and is printed with
+// the select that answers it, for the files to come as well. questions.cpp has the table of them. field_questions.cpp,
+// line_questions.cpp and side_questions.cpp have what they say of fields, of lines that are no records, and of signs.
 #pragma once
 
 #include "rf/output/import/import_doubts.h"
 #include "rf/output/import/named/row_facts.h"
 
-class RFRowQuestions : public RFRowFacts {
+class RFFileQuestions : public RFRowFacts {
 public:
     using RFRowFacts::RFRowFacts;
 
-    void ask(RFImportDoubts& doubts) const;
+    void ask(RFImportDoubts& doubts, bool haveAllRows) const;
 
     // For a line that was refused. Empty where it begins like records, with a day, a time or a number, unless it is
     // none for certain.
-    std::u16string selectWithout(const RFNamedRows& rows, bool isNone = false) const;
+    std::u16string selectWithout(bool isNone) const;
 
 private:
     struct Asked {
@@ -26,6 +25,12 @@ private:
     struct Question;
     static const Question kQuestions[];
 
+    void askForFile(Asked& asked) const;
+    void askForValues(Asked& asked) const;
+    void askForForeign(Asked& asked) const;
+    void askForKeys(Asked& asked) const;
+    void askForPart(Asked& asked) const;
+    void askForOtherKind(Asked& asked) const;
     void askForLines(Asked& asked) const;
     void askForBalances(Asked& asked) const;
     void askForMerged(Asked& asked) const;
