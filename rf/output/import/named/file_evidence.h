@@ -10,11 +10,13 @@
 #include <map>
 #include <set>
 
+// What a field is read for.
 struct RFFileField {
-    RFValueType type;           // none: debit or credit
-    int digitsKept;             // behind the point; below 0 where that is not known
-    std::u16string column;      // that it goes to
-    RFSelectAnswer answer = {}; // of the select, which may leave lines out
+    RFValueType type = RFValueType::none; // none: debit or credit
+    int digitsKept = 0;                   // behind the point; below 0 where that is not known
+    int column = 0;                       // that it goes to
+    std::u16string name = {};             // of the column
+    RFSelectAnswer answer = {};           // of the select, which may leave lines out
 };
 using RFFileFields = std::map<size_t, RFFileField>;
 

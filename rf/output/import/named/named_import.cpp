@@ -179,20 +179,6 @@ private:
                 findSources(target);
         }
         tellFields();
-        tellOtherLines();
-    }
-
-    void tellOtherLines() {
-        std::vector<RFOtherLines::Field> fields;
-        for (const Target& target : m_targets) {
-            const RFValueType type = typeOf(target.column);
-            fields.push_back({target.field, target.column,
-                              target.isNumber      ? RFValueType::number
-                              : rfIsDateTime(type) ? type
-                                                   : RFValueType::none,
-                              nameOf(target.column), target.said.has_value()});
-        }
-        m_otherLines.setFields(std::move(fields));
     }
 
     void findNames(RFNamedRows& rows) {
@@ -247,7 +233,7 @@ private:
         RFFileFields fields;
         for (const Target& target : m_targets) {
             const RFFileField field = {target.isNumber ? RFValueType::number : typeOf(target.column),
-                                       m_items.digitsKept(target.column), nameOf(target.column)};
+                                       m_items.digitsKept(target.column), target.column, nameOf(target.column)};
             for (const Source& source : target.sources)
                 if (source.word.empty())
                     fields[source.field] = field;
@@ -408,16 +394,16 @@ private:
 
     // The database numbers its rows, and the file has "b7f3-01" for them.
     void leaveOutCodes() {
-        std::erase_if(m_targets, [this](const Target& target) {
+        const auto isCode = [this](const Target& target) {
             const std::u16string_view code = m_rows.trimmed(target.field);
-            const bool isCode = columnOf(target.column).flags.has(RFColumnFlag::identity) && !code.empty() &&
-                                !rfIsNamedBySelect(columnOf(target.column)) &&
-                                std::ranges::any_of(code, ShrIsAlphabetic);
-            if (isCode)
-                m_strangers.push_back(m_rows.names[target.field]);
-            return isCode;
-        });
-        tellOtherLines();
+            return columnOf(target.column).flags.has(RFColumnFlag::identity) &&
+                   !rfIsNamedBySelect(columnOf(target.column)) && std::ranges::any_of(code, ShrIsAlphabetic);
+        };
+        if (const auto code = std::ranges::find_if(m_targets, isCode); code != m_targets.end()) {
+            m_strangers.push_back(m_rows.names[code->field]);
+            m_targets.erase(code);
+            tellFields();
+        }
     }
 
     // For a line that is refused. One with two amounts is no row for certain.

@@ -9,12 +9,15 @@
 
 using Kind = RFNamedValue::Kind;
 
+static bool isForTexts(const RFFileField& field) {
+    return !rfIsNumeric(field.type) && !rfIsDateTime(field.type);
+}
+
 // A word in the place of a number or a day.
-bool RFOtherLines::isMisfit(const Field& field) const {
-    if (field.type == RFValueType::none || field.number >= m_rows.values.size() ||
-        m_rows.values[field.number].kind != Kind::text)
+bool RFOtherLines::isMisfit(size_t number, const RFFileField& field) const {
+    if (isForTexts(field) || number >= m_rows.values.size() || m_rows.values[number].kind != Kind::text)
         return false;
-    const std::u16string_view text = textOf(field);
+    const std::u16string_view text = m_rows.trimmed(number);
     const auto first = std::ranges::find_if(text, [](char16_t c) { return ShrIsAlphabetic(c) || ShrIsDigit(c); });
     return first != text.end() && !ShrIsDigit(*first) && !m_items.isCode(field.column, text) &&
            !m_unclear.mayBe(field.type, text);
@@ -24,27 +27,31 @@ bool RFOtherLines::isHeading() const {
     constexpr size_t kFewest = 2;
     const auto isTag = [](const RFNamedValue& value) { return value.text.empty() || value.text.starts_with(u'#'); };
     std::set<std::u16string_view> words; // "unknown" may stand in several fields of a record
-    for (const Field& field : m_fields)
-        if (field.type == RFValueType::none || textOf(field).empty())
+    for (const auto& [number, field] : m_unclear.fields())
+        if (const std::u16string_view text = m_rows.trimmed(number); isForTexts(field) || text.empty())
             continue;
-        else if (!isMisfit(field) || !words.insert(textOf(field)).second)
+        else if (!isMisfit(number, field) || !words.insert(text).second)
             return false;
     return words.size() >= kFewest || (!words.empty() && std::ranges::all_of(m_rows.values, isTag));
 }
 
 bool RFOtherLines::isRemark() {
     constexpr size_t kFewestFields = 3; // a record with less may have a name alone
-    const auto hasWord = [this](const Field& field) {
-        return field.type == RFValueType::none && std::ranges::any_of(textOf(field), ShrIsAlphabetic);
+    const auto hasWord = [this](const auto& known) {
+        return isForTexts(known.second) && std::ranges::any_of(m_rows.trimmed(known.first), ShrIsAlphabetic);
     };
-    const auto hasValue = [this](const Field& field) {
-        return field.type != RFValueType::none && !textOf(field).empty() && !isMisfit(field);
+    const auto hasValue = [this](const auto& known) {
+        return !isForTexts(known.second) && !m_rows.trimmed(known.first).empty() &&
+               !isMisfit(known.first, known.second);
     };
-    const bool isNamed = std::ranges::any_of(m_fields, hasWord), hasValues = std::ranges::any_of(m_fields, hasValue);
-    for (const Field& field : m_fields)
-        if (!isNamed && !field.isAnswered && isMisfit(field) && (!hasValues || rfNamesSum(textOf(field)))) {
+    const RFFileFields& fields = m_unclear.fields();
+    const bool isNamed = std::ranges::any_of(fields, hasWord), hasValues = std::ranges::any_of(fields, hasValue);
+    for (const auto& [number, field] : fields)
+        if (const std::u16string_view text = m_rows.trimmed(number); !isNamed && field.answer.parts.empty() &&
+                                                                     !field.answer.isRight && isMisfit(number, field) &&
+                                                                     (!hasValues || rfNamesSum(text))) {
             if (m_misfit.empty())
-                m_misfit = m_rows.place() + u" has \"" + ShrOnOneLine(textOf(field)) + u"\" for " + field.name;
+                m_misfit = m_rows.place() + u" has \"" + ShrOnOneLine(text) + u"\" for " + field.name;
             return true;
         }
     if (m_rows.names.size() < kFewestFields || !valueAlone(m_rows))
@@ -74,9 +81,9 @@ int64_t RFOtherLines::findRemarks() const {
                 return true;
             }
             first = first.value_or(rows->at().number);
-            const auto field = std::ranges::find(m_fields, size_t(alone - rows->values.data()), &Field::number);
-            isLong |=
-                alone->kind == Kind::text && field != m_fields.end() && m_items.isTooLong(field->column, alone->text);
+            const auto field = m_unclear.fields().find(size_t(alone - rows->values.data()));
+            isLong |= alone->kind == Kind::text && field != m_unclear.fields().end() &&
+                      m_items.isTooLong(field->second.column, alone->text);
             return true;
         });
     } catch (const RFUnreadableFile&) { // the import reports it when it gets there

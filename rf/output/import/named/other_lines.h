@@ -7,16 +7,8 @@
 
 class RFOtherLines {
 public:
-    struct Field {
-        size_t number;
-        int column;
-        RFValueType type; // none: its values are texts
-        std::u16string name;
-        bool isAnswered; // the select says which lines are left out
-    };
     RFOtherLines(const RFNamedRows& rows, const RFItemImport& items, const RFUnclearValues& unclear)
         : m_rows(rows), m_items(items), m_unclear(unclear) {}
-    void setFields(std::vector<Field> fields) { m_fields = std::move(fields); }
 
     // A second line of headings: words stand where all records have numbers and days.
     bool isHeading() const;
@@ -27,15 +19,13 @@ public:
     const std::u16string& misfit() const { return m_misfit; }
 
 private:
-    std::u16string_view textOf(const Field& field) const { return m_rows.trimmed(field.number); }
-    bool isMisfit(const Field& field) const;
+    bool isMisfit(size_t number, const RFFileField& field) const;
     static const RFNamedValue* valueAlone(const RFNamedRows& rows);
     int64_t findRemarks() const;
 
     const RFNamedRows& m_rows;
     const RFItemImport& m_items;
     const RFUnclearValues& m_unclear;
-    std::vector<Field> m_fields;
     std::u16string m_misfit;
     std::optional<int64_t> m_remarksFrom; // a line, once it is known
 };

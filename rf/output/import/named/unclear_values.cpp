@@ -59,8 +59,8 @@ RFFileEvidence& RFUnclearValues::evidence() {
 void RFUnclearValues::guess(RFGuess::Kind kind, size_t field, std::u16string_view text, const std::u16string& meaning,
                             const std::u16string& other) {
     if (m_guesses[kind].place.empty())
-        m_guesses[kind] = {m_rows.place() + u": \"" + std::u16string(text) + u"\" in " + m_fields[field].column,
-                           meaning, other};
+        m_guesses[kind] = {m_rows.place() + u": \"" + std::u16string(text) + u"\" in " + m_fields[field].name, meaning,
+                           other};
 }
 
 bool RFUnclearValues::isWord(size_t field, std::u16string_view text) {

@@ -42,6 +42,7 @@ public:
           m_openAgain(std::move(openAgain)) {}
 
     std::unique_ptr<RFNamedRows> openAgain() const { return m_openAgain(); }
+    const RFFileFields& fields() const { return m_fields; }
     void setFields(RFFileFields fields) {
         m_fields = std::move(fields);
         m_evidence.reset(); // it knows nothing of them yet
