@@ -413,6 +413,9 @@ std::u16string Select::page(std::u16string_view changes) const {
     seen.describe(request.columns, request.rows, showsTotals || isCrosstab);
     if (showsTotals && wishes.totals.empty() && style()->write == rfWriteTablePage)
         tellOfMissingTotals(request.columns);
+    if (isCrosstab && m_columns.end()[-2].role == RFColumnRole::amount && !request.columns.end()[-2].holdsYears)
+        ShrLog(ShrLogSeverity::warning, u"A crosstab shows one value, " + m_columns.back().name + u". Each number in " +
+                                            m_columns.end()[-2].name + u" makes a column, though they add up.");
     RFPageWriter writer(m_face, isFromRight(request.columns), m_table, wishedPaper(changes));
     style()->write(writer, request);
     return writer.page(request.presentation, wishes.title);

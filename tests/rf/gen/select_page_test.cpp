@@ -271,7 +271,7 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
 }
 
 TEST_P(SelectPage, ChartsAndCrosstabsTellOfWhatMayNotAddUp) {
-    const std::u16string ofKinds = u"select kind, 1 as one, avg(amount) as mean from sale group by kind";
+    const std::u16string ofKinds = u"select kind, 'all' as one, avg(amount) as mean from sale group by kind";
     for (const std::u16string style : {u"graph", u"crosstab"}) {
         const Warnings& warnings = newWarnings();
         show(ofKinds, {style});
@@ -850,6 +850,15 @@ TEST_P(SelectPage, TotalsFollowTheFormatOfTheirColumn) {
         EXPECT_THAT(text, HasSubstr("115.0 EUR")) << "of a town";
         EXPECT_THAT(text, HasSubstr("305.0 EUR"));
         EXPECT_THAT(text, Not(HasSubstr(".00")));
+    }
+}
+
+TEST_P(SelectPage, ACrosstabOfTwoSumsTellsThatItShowsOne) {
+    for (const auto& [columns, isTold] :
+         {std::pair(u"kind, 1 as sales, amount", true), std::pair(u"kind, 2000 + id as year, amount", false)}) {
+        const Warnings& warnings = newWarnings();
+        show(u"select " + std::u16string(columns) + u" from sale", {u"crosstab"});
+        EXPECT_EQ(warnings.text.find("Each number in sales makes a column") != std::string::npos, isTold);
     }
 }
 
