@@ -17,6 +17,7 @@ struct RFFileField {
     int column = 0;                       // that it goes to
     std::u16string name = {};             // of the column
     RFSelectAnswer answer = {};           // of the select, which may leave lines out
+    bool isBeside = false;                // it only says more of what another field has
 };
 using RFFileFields = std::map<size_t, RFFileField>;
 

@@ -236,7 +236,7 @@ private:
                                        m_items.digitsKept(target.column), target.column, nameOf(target.column)};
             for (const Source& source : target.sources)
                 if (source.word.empty())
-                    fields[source.field] = field;
+                    (fields[source.field] = field).isBeside = true;
             fields[target.field] = field;
             fields[target.field].answer = target.said.value_or(RFSelectAnswer());
         }

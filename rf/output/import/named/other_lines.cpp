@@ -10,12 +10,16 @@
 using Kind = RFNamedValue::Kind;
 
 static bool isForTexts(const RFFileField& field) {
-    return !rfIsNumeric(field.type) && !rfIsDateTime(field.type);
+    return !field.isBeside && !rfIsNumeric(field.type) && !rfIsDateTime(field.type);
+}
+
+static bool isForValues(const RFFileField& field) {
+    return !field.isBeside && !isForTexts(field);
 }
 
 // A word in the place of a number or a day.
 bool RFOtherLines::isMisfit(size_t number, const RFFileField& field) const {
-    if (isForTexts(field) || number >= m_rows.values.size() || m_rows.values[number].kind != Kind::text)
+    if (!isForValues(field) || number >= m_rows.values.size() || m_rows.values[number].kind != Kind::text)
         return false;
     const std::u16string_view text = m_rows.trimmed(number);
     const auto first = std::ranges::find_if(text, [](char16_t c) { return ShrIsAlphabetic(c) || ShrIsDigit(c); });
@@ -28,7 +32,7 @@ bool RFOtherLines::isHeading() const {
     const auto isTag = [](const RFNamedValue& value) { return value.text.empty() || value.text.starts_with(u'#'); };
     std::set<std::u16string_view> words; // "unknown" may stand in several fields of a record
     for (const auto& [number, field] : m_unclear.fields())
-        if (const std::u16string_view text = m_rows.trimmed(number); isForTexts(field) || text.empty())
+        if (const std::u16string_view text = m_rows.trimmed(number); !isForValues(field) || text.empty())
             continue;
         else if (!isMisfit(number, field) || !words.insert(text).second)
             return false;
@@ -41,7 +45,7 @@ bool RFOtherLines::isRemark() {
         return isForTexts(known.second) && std::ranges::any_of(m_rows.trimmed(known.first), ShrIsAlphabetic);
     };
     const auto hasValue = [this](const auto& known) {
-        return !isForTexts(known.second) && !m_rows.trimmed(known.first).empty() &&
+        return isForValues(known.second) && !m_rows.trimmed(known.first).empty() &&
                !isMisfit(known.first, known.second);
     };
     const RFFileFields& fields = m_unclear.fields();

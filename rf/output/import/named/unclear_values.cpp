@@ -129,10 +129,14 @@ bool RFUnclearValues::mayBe(RFValueType type, std::u16string_view text) const {
 }
 
 bool RFUnclearValues::holdsOnly(RFValueType type, size_t field) {
-    const bool isNew = !m_fields.contains(field);
-    if (std::exchange(m_fields[field].type, type) != type || isNew)
+    const auto [known, isNew] = m_fields.try_emplace(field, RFFileField{.isBeside = true});
+    const RFValueType before = std::exchange(known->second.type, type);
+    if (before != type || isNew)
         m_evidence.reset(); // it knows nothing of this field yet
-    return !evidence().of(field).hasWords;
+    const bool isIt = !evidence().of(field).hasWords;
+    if (!isIt)
+        known->second.type = before;
+    return isIt;
 }
 
 bool RFUnclearValues::areMostPlain(size_t amount, size_t field, std::u16string_view word) const {
