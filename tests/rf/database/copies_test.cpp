@@ -870,6 +870,24 @@ TEST_P(Copies, WhatAColleagueAddsToANewRowThatWasHandedOnIsSaved) {
     EXPECT_EQ(std::ranges::count_if(rows, [](const std::string& row) { return row.ends_with("added "); }), 1);
 }
 
+// The colleague has not heard that it is saved, and both open their files again.
+TEST_P(Copies, ANewRowThatComesBackFromAColleagueIsNoOtherOne) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    Report colleague = openedFrom(*m_server);
+    m_client = openedFrom(*m_server);
+    edit('i');
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    m_client = openedFrom(*m_client);
+    m_client->report->SetTransaction(nullptr); // a laptop
+    colleague = openedFrom(*colleague);
+    EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(seen(), stored());
+}
+
 // The server's copy has users of its own.
 TEST_P(Copies, WhatTheServerChangedSinceItSavedIsNotOverwritten) {
     if (GetParam().way == Way::fullStates)

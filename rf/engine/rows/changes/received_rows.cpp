@@ -377,10 +377,13 @@ private:
             giveBack(place);
     }
 
-    // The sender's row, as it was taken before.
+    // The sender's row, as it was taken before, or was made here.
     Place findTaken(const RFRowOrigin& origin) {
         if (const auto taken = m_taken.find(origin.name); taken != m_taken.end())
             return m_merged.find(taken->second);
+        if (const auto own = m_ownNames.find(origin.name.copy); own != m_ownNames.end())
+            if (const Place place = m_merged.find(m_ledger.ownNumber({own->second, origin.name.number}).value_or(0)))
+                return place;
         for (const Label& each : origin.names())
             if (const std::optional<int32_t> number = m_ledger.ownNumber(each); number && !m_isUnnamed)
                 return m_merged.find(*number); // this copy began with a state of the sender
