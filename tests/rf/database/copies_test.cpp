@@ -972,6 +972,40 @@ TEST_P(Copies, ANewRowThatTheServerHasDeletedDoesNotComeBack) {
     }
 }
 
+// Nor does one that its own user has deleted since the file was written.
+TEST_P(Copies, ADeletedRowDoesNotComeBackFromAnOlderFile) {
+    for (const std::string_view meanwhile : {"", "R", "e"}) {
+        SCOPED_TRACE(meanwhile);
+        begin();
+        edit('i');
+        const std::string written = *rfGetFullState(*m_client);
+        const auto save = [&] {
+            const std::shared_ptr<RFInstance> server = send();
+            EXPECT_EQ(server->report->Update(), 0) << m_message;
+            hear(changesOf(*server));
+        };
+        save();
+        m_client->report->DeleteRow(4);
+        save();
+        EXPECT_EQ(stored().size(), 3);
+        m_client = rfLoadFullState(rfExtensions(), nullptr, written, nullptr).instance;
+        m_client->report->SetTransaction(m_transaction.get());
+        if (meanwhile == "R")
+            restartServer();
+        if (meanwhile == "e")
+            m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"later"));
+        const bool isTaken =
+            GetParam().way == Way::fullStates || m_server->report->SetChangeBlob(changesOf(*m_client)) == 0;
+        const std::shared_ptr<RFInstance> server = GetParam().way == Way::fullStates ? openedFrom(*m_client) : m_server;
+        const bool isSaved = server->report->Update() == 0;
+        EXPECT_FALSE(isTaken && isSaved) << "nobody says that it is saved";
+        EXPECT_EQ(stored().size(), 3);
+        m_client->report->DeleteRow(4);
+        save();
+        EXPECT_EQ(seen(), stored());
+    }
+}
+
 TEST_P(Copies, WhatIsTypedIntoARowThatTheServerHasYetToSaveStays) {
     if (GetParam().way == Way::fullStates)
         return;

@@ -44,6 +44,8 @@ bool merge(RFReceipts::Receipt& known, const RFReceipts::Receipt& receipt) {
             return false;
         known.versions[copy] = version;
     }
+    if (receipt.isDeletion != known.isDeletion) // nothing is left of what the others had saved
+        known.messages.clear();
     for (const auto& [copy, message] : receipt.messages)
         known.messages[copy] = std::max(known.messages[copy], message);
     known.isNew = receipt.isDeletion ? false : known.isNew || receipt.isNew;

@@ -14,13 +14,14 @@ RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, u
     const bool isOlder = !origin.isEdited && names.size() > 1 && isSaved(names[1]);
     const RFRowLabel forAll = {rfNameOfVersion(origin.label.version), origin.label.number, origin.label.version};
     const bool isOfFile = !origin.isEdited && !origin.isHandedOn;
-    m_isAsSent = !isDeleted() && (isSaved(origin.label) || isOlder || (isOfFile && isSaved(forAll)));
-    m_isNews = m_receipt && m_receipt->isNewsFor(copy, origin.senders());
+    const bool isAsItWas = isSaved(origin.label) || isOlder || (isOfFile && isSaved(forAll));
+    m_isAsSent = !isDeleted() && isAsItWas;
+    m_isNews = m_receipt ? m_receipt->isNewsFor(copy, origin.senders()) : isDeleted() && isAsItWas;
 }
 
 bool RFSavedRow::mayComeBack(bool isNew, const std::vector<int32_t>& deletions) const {
     const bool isAskedFor = m_receipt ? m_receipt->isAskedFor : m_key == RFReceipts::kDeleted;
-    return (isNew && isAskedFor) || !deletions.empty();
+    return (isNew && isAskedFor && !m_isNews) || !deletions.empty();
 }
 
 const std::vector<RFValue>& RFSavedRow::written() const {

@@ -20,7 +20,7 @@ public:
     // Other processes only say so. The database may have been another one, or brought back from a backup since, so the
     // row is to be looked at before it counts as done.
     bool isHearsay() const { return !m_receipt; }
-    // Only who has asked for a deletion takes it back.
+    // Only who has asked for a deletion takes it back, and not by an older file.
     bool mayComeBack(bool isNew, const std::vector<int32_t>& deletions) const;
     // The database has had the row as its sender has it, or in a later version.
     bool isAsSent() const { return m_isAsSent; }
