@@ -602,6 +602,11 @@ says("groups whose rows do not stand together", 'group 1 do not.*comes back late
 quietly("groups whose rows the user has put together", scattered + " --sort 'region a'")
 says("a list that knows none of the values", "The list customers has none of its values.*has another type",
      "sed -i 's/datacolumn=id/datacolumn=name/' orders.srf && rowframe orders.srf --db sales.db -o orders.pdf")
+for edit, told in ("checkbox.text='Here' checkbox.on='Y' checkbox.off='N'", 'town: The database has "Hull", which is neither checkbox.on="Y".*without a tick'), \
+                  ("radiobuttons.columns=2", 'town: The database has "York", and no button stands for it: values="Hull/Kiel/"'):
+    says(f"a choice that does not know what is stored: {edit[:5]}", told, f"""sqlite3 towns.db "create table t (town varchar(9)); insert into t values (null), (''), ('Hull'), ('York')"
+        printf %s "release 25; detail(height=30) table(column=(type=char(9) name=town dbname='town' values='Hull/Kiel/') retrieve='select town from t')
+            column(band=detail id=1 x='0' y='0' width='90' height='20' {edit})" >towns.srf && rowframe towns.srf --db towns.db -o towns.pdf""")
 nobody = """sqlite3 sales.db "update sales set region = null where id = 1087" && rowframe sales.srf --db sales.db --filter "region not in ('North')%s\""""
 says("a filter that keeps rows without a value", r"rows: 1\). .*add: and not isNull\(region\)", nobody % "")
 works("a filter that leaves out rows without a value", nobody % " and not isNull(region)" + " 2>&1 | (! grep warning)")

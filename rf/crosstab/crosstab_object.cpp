@@ -1,5 +1,6 @@
 #include "rf/crosstab/crosstab_object.h"
 
+#include "rf/engine/definition/doubts.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
@@ -58,6 +59,16 @@ const RFAttributeTable& RFCrosstabGob::attributes() const {
     static const RFAttributeTable table({group<&RFCrosstabGob::lists>(kLists), own(kRest),
                                          group<&RFCrosstabGob::accessibility>(rfAccessibilityAttributes())});
     return table;
+}
+
+bool RFCrosstabGob::finishStatement(RFCompileContext& context) {
+    const bool isCrosstab = context.instance.presentation == RFPresentation::crosstab;
+    if (!isCrosstab)
+        rfTellDoubt(context.instance, u"crosstab: This is no crosstab without rowframe(processing=4).");
+    else if (!isOnly && !lists.values.empty())
+        rfTellDoubt(context.instance, u"crosstab: The select fills the table itself, and rows=, columns= and values= "
+                                      u"mean nothing. Write crosstabonly=yes.");
+    return true;
 }
 
 void RFCrosstabGob::WriteSyntax(RFSyntaxWriter& writer) const {

@@ -27,7 +27,7 @@ public:
     RFAccessibility accessibility;
 
 protected:
-    bool finishStatement(RFCompileContext&) override { return true; }
+    bool finishStatement(RFCompileContext&) override;
 };
 
 // The first crosstab object of the foreground band, or null.

@@ -211,8 +211,8 @@ class Places(BrowserTest):
             self.assertAlmostEqual(box[2] / wide[2], share, delta=0.02)
 
     def test_a_grid_keeps_its_columns(self):
-        for self.browser, nested in (CHROMIUM, 9), ("", 0):
-            self.open(f"""release 25; rowframe(units=1 processing=1) header(height=24) detail(height=24) footer(height=24) {TABLE}
+        for self.browser, lines, nested in (CHROMIUM, 0, 9), (CHROMIUM, 4, 9), ("", 0, 0):
+            self.open(f"""release 25; rowframe(units=1 processing=1 grid.lines={lines}) header(height=24) detail(height=24) footer(height=24) {TABLE}
                 text(band=header text="Land" {at(0, 0, 96, 24)}) text(band=header text="Word" {at(96, 0, 192, 24)})
                 text(band=header text="N" {at(288, 0, 96, 24)}) column(band=detail id=1 {at(0, 0, 96, 24)})
                 column(band=detail id=2 {at(96, 0, 192, 24)}) column(band=detail id=3 {at(288, 0, 96, 24)})

@@ -10,6 +10,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/totals/aggregate_kinds.h"
 #include "rf/engine/rows/totals/object_rows.h"
+#include "runtime/database/select/select.h"
 #include "runtime/log.h"
 #include "runtime/text/guess.h"
 #include "runtime/text/scanner.h"
@@ -226,8 +227,28 @@ void tellChartValues(RFInstance& instance, RFGob& object, std::u16string_view ch
     });
 }
 
+// Where one text stands for a list, a comma in it finds nothing.
+void tellLists(RFInstance& instance, const RFTable& table) {
+    const ShrSqlTree tree = ShrSqlRead(table.source);
+    for (const ShrSqlNode& node : tree.nodes) {
+        if (node.kind != ShrSqlNode::Kind::operation || node.name != u"in" || node.operands.empty())
+            continue;
+        const ShrSqlNode* listed = &tree.nodes[size_t(node.operands.back())];
+        if (listed->kind == ShrSqlNode::Kind::list && listed->operands.size() == 1)
+            listed = &tree.nodes[size_t(listed->operands.front())];
+        for (const RFRetrieveArgument& argument : table.arguments)
+            if (listed->kind == ShrSqlNode::Kind::argument && !argument.isList &&
+                ShrEqualsIgnoringCase(listed->name, u":" + argument.name))
+                rfTellDoubt(instance, u"The argument " + ShrNamed(argument.name) + u" is a single value, and \"in (" +
+                                          std::u16string(listed->name) + u")\" asks for several. Declare it as " +
+                                          rfArgumentTypeWord(argument) + u"list.");
+    }
+}
+
 void tellArguments(RFInstance& instance) {
     const RFTable& table = *instance.report->table;
+    if (table.kind == RFTableKind::select)
+        tellLists(instance, table);
     for (int number = 0; table.kind == RFTableKind::select && number < int(table.arguments.size()); ++number) {
         const std::u16string& name = table.arguments[size_t(number)].name;
         const std::u16string rest = ShrLower(table.filter + u" " + table.sort);

@@ -6,6 +6,7 @@
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
@@ -85,6 +86,16 @@ void tellEditor(RFInstance& instance, const RFGob& object) {
     if (edit && !isNumber && edit->mask && edit->mask->isConstant() &&
         !rfIsMaskOf(instance, column, edit->mask->source))
         rfTellDoubt(instance, rfNameForAuthors(instance, object) + u": " + rfUnusableMask(edit->mask->source));
+}
+
+void tellAction(RFInstance& instance, const RFGob& object) {
+    if (object.kind != RFObjectKind::button)
+        return;
+    const RFProperty& action = static_cast<const RFButtonGob&>(object).action;
+    const int32_t code = action && action->isConstant() ? rfDesignedValue(action) : 0;
+    if (code < int32_t(RFButtonAction::none) || code > int32_t(RFButtonAction::queryClear))
+        rfTellDoubt(instance, rfNameForAuthors(instance, object) + u": There is no action=" + ShrNamed(action->source) +
+                                  u", so the button does nothing. 13 saves, 2 retrieves.");
 }
 
 // Points are negative: a positive height is in the unit of the report, and 16 thousandths of a centimetre are a dot.
@@ -180,6 +191,7 @@ void rfTellDoubtfulTexts(RFInstance& instance) {
         tellFormats(instance, object, {});
         tellEditor(instance, object);
         tellFont(instance, object);
+        tellAction(instance, object);
     });
     tellGroupOrders(instance);
     rfTellSparseNames(instance);

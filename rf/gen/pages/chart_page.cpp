@@ -333,6 +333,9 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
     const auto set = [&](std::u16string_view name, std::u16string_view text) {
         graph += rfQuotedAttribute(name, text);
     };
+    const auto setWords = [&](std::u16string_view name, std::u16string_view words) {
+        set(name, ShrDoubled(words, u"~")); // the texts of a chart may hold escapes
+    };
     set(u"legend", u"3"); // above
     constexpr std::u16string_view kBars = u"2", kColumns = u"7", kLines = u"12";
     const bool hasBars = !isInOrder && hasLongNames(writer);
@@ -340,7 +343,7 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
     if (isMostlyEmpty())
         set(u"plotnulldata", u"1");
     const std::u16string title = rfSyntaxPlainText(m_request.wishes.title), valuesName = nameOfValues();
-    set(u"title", title);
+    setWords(u"title", title);
     const bool isInTitle = ShrUpper(title).find(ShrUpper(valuesName)) != title.npos;
     if (!isInTitle) // a pie has no axis, and shows the label below its title
         set(u"title.dispattr.displayexpression", u"if(graphtype = 13 or graphtype = 17, " +
@@ -360,7 +363,7 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
         if (const std::u16string_view format = formatOfMonths(); !format.empty())
             showDatesAs(format);
     }
-    set(u"category.label", wordsOf(m_columns[0]));
+    setWords(u"category.label", wordsOf(m_columns[0]));
     // Bars that lie are read from the top, also after a change of the type.
     const std::u16string kUnsorted = u"0", kAscending = u"1", kDescending = u"2", kLastFirst = u"3";
     const std::u16string usual = isInOrder ? kAscending : kUnsorted,
@@ -374,7 +377,7 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
         values.push_back(totalOf(number));
     }
     set(u"values", m_numbers.empty() ? u"sum(1 for graph)" : listOf(values));
-    set(u"values.label", valuesName);
+    setWords(u"values.label", valuesName);
     if (m_series)
         set(u"series", m_series->words.empty() ? m_series->name : m_series->shown());
     else if (m_numbers.size() > 1)

@@ -47,11 +47,11 @@ public:
         return read(text, isOfData, *m_graph.GetDisplayDef(text));
     }
 
-    // Only what is said of categories and points may hold escapes: titles, names of series and formats are as written.
+    // Names and titles may hold escapes. Formats are as written.
     BGRShownText read(BGRText text, bool isOfData, const QMCPPDISPLAYDEF& look) const {
         constexpr size_t kLongest = 2047;
         RFValue value = m_anchor.evaluate(text);
-        if (isOfData && value.type() == RFValueType::string && value.view().text.find(u'~') != std::u16string::npos)
+        if (value.type() == RFValueType::string && value.view().text.find(u'~') != std::u16string::npos)
             value = RFValueView::ofText(zivExpandTildeEscapes(value.view().text));
         BGRShownText shown = look.Format(value);
         shown.text.resize(std::min(shown.text.size(), kLongest));

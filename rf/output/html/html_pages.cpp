@@ -54,16 +54,19 @@ std::unique_ptr<RFHTMLRenderer> rendererFor(RFHTMLGenArgs args, const RFSGMLTabl
         args.renderBackground = args.renderForeground = args.isLevel4 = args.hasStyleSheet = true;
         args.gridStyle = false;
     }
-    if (args.isLevel4 &&
-        rfIsOpenGrid(*args.instance)) { // is written as any other table; its title stands over all columns
+    // An open grid is written as any other table when its title stands over all columns, or no host wants its cells.
+    const bool isOpen = args.isLevel4 && rfIsOpenGrid(*args.instance);
+    const RFBand* const title = args.instance->report->foreground.get();
+    const bool hasTitle = isOpen && title && !title->objects.empty();
+    if (args.gridStyle && !args.hasResourceCallback && !hasTitle && RFHTMLGridRenderer::suits(args))
+        return std::make_unique<RFHTMLGridRenderer>(std::move(args));
+    if (isOpen) {
         args.gridStyle = false;
         args.renderForeground = true;
     }
     const bool needsPlaces = args.isLive || args.childRendering || (args.renderBackground && args.renderForeground);
     if (args.isLevel4 && (!args.gridStyle || (args.hasResourceCallback && needsPlaces)))
         return std::make_unique<RFHTMLAbsPositionRenderer>(std::move(args));
-    if (args.gridStyle && !args.hasResourceCallback && RFHTMLGridRenderer::suits(args))
-        return std::make_unique<RFHTMLGridRenderer>(std::move(args));
     return std::make_unique<RFHTMLTableRenderer>(std::move(args), columns);
 }
 

@@ -473,6 +473,23 @@ TEST_F(DropDownReport, KeepsItsOrderThroughASearch) {
     EXPECT_EQ(form.item(1, 1), "1");
 }
 
+TEST_F(DropDownReport, LimitsWhatIsTypedBesideItsWords) {
+    Form form(withSelect(formOf({{"home", "char(20)",
+                                  "ddrf.name=towns ddrf.displaycolumn=town ddrf.datacolumn=town ddrf.allowedit=yes "
+                                  "ddrf.limit=4"},
+                                 {"name"}},
+                                ""),
+                         "SELECT name, name FROM people"),
+              0, RF_EX_FORM_HABITS);
+    open(form);
+    form.type(u"Leeds\t");
+    EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr("It has 5 letters, and there is room for 4.")));
+    EXPECT_EQ(form.item(1, 1), "Ann");
+    form.press("Ctrl+A");
+    form.type(u"O'Cork ~\t");
+    EXPECT_EQ(form.item(1, 1), "O'Cork ~");
+}
+
 TEST_F(DropDownReport, MayBeMissingNameItselfOrEndWhileItIsOpen) {
     write("circle",
           formOf({{"id", "long", "ddrf.name=circle ddrf.displaycolumn=town ddrf.datacolumn=id"}, {"town"}}, ""),

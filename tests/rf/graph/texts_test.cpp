@@ -25,16 +25,16 @@ std::vector<CVRect> blocksOf(const DrawnChart& chart) {
     return blocks;
 }
 
-TEST(GraphTexts, TildesAreEscapesOnlyInCategories) {
+TEST(GraphTexts, TildesAreEscapesInNamesAndTitles) {
     DrawnChart chart(Type::column, {{50}, {20}});
     chart.graph.legend.position = BGRLegendPlace::bottom;
-    chart.graph.title = u"C:\\~new \"~5\"";
-    chart.graph.valueAxis.title = u"~t";
+    chart.graph.title = u"Sales~nin ~~5 weeks";
+    chart.graph.valueAxis.title = u"~h41";
     chart.graph.valueAxis.labelText.keepDisplayFormat(u"\"~\"0");
     chart.series(1).label = u"~north";
     chart.graph.categories.SetAt(1, RFValueView::ofText(u"two~nlines"));
     chart.draw();
-    EXPECT_THAT(chart.texts(), IsSupersetOf({"C:\\~new \"~5\"", "~t", "~50", "~north", "two\nlines"}));
+    EXPECT_THAT(chart.texts(), IsSupersetOf({"Sales\nin ~5 weeks", "A", "~50", "\north", "two\nlines"}));
 }
 
 TEST(GraphTexts, ALegendNamesOverlaysWhereTheyAreShown) {

@@ -269,10 +269,23 @@ std::unique_ptr<RFColumnTable> makeColumnTable(RFTable& table) {
     return columns;
 }
 
+// At its place in the select, where the statement begins at `start`.
+void refuseUndeclaredArgument(RFCompileContext& context, size_t start, const RFTable& table) {
+    const std::u16string unknown = rfFindUndeclaredArgument(table.source, table.arguments);
+    context.refuse(u"The select names an argument that \"arguments=\" does not declare: " + unknown);
+    context.scanner.moveTo(start);
+    const std::u16string_view statement = context.scanner.rest();
+    const std::u16string reference = u':' + unknown.substr(1, unknown.find(u'"', 1) - 1);
+    const size_t source = statement.find(table.kind == RFTableKind::select ? u"retrieve" : u"procedure");
+    if (const size_t place = statement.find(reference, source); place != statement.npos)
+        context.scanner.moveTo(start + place);
+}
+
 } // namespace
 
 std::optional<RFTableParts> rfSyntaxReadTable(RFCompileContext& context) {
     auto table = std::make_unique<RFTable>(context.instance);
+    const size_t start = context.scanner.position();
     context.index = 0;
     if (!table->attributes().parse(context, *table))
         return std::nullopt;
@@ -280,8 +293,7 @@ std::optional<RFTableParts> rfSyntaxReadTable(RFCompileContext& context) {
         table->updateWhere = 0;
     bool hasText = table->kind == RFTableKind::select || table->kind == RFTableKind::procedure;
     if (hasText && !table->setSource(table->kind, std::u16string(table->source))) {
-        context.refuse(u"The select names an argument that \"arguments=\" does not declare: " +
-                       rfFindUndeclaredArgument(table->source, table->arguments));
+        refuseUndeclaredArgument(context, start, *table);
         return std::nullopt;
     }
 

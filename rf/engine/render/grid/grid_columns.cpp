@@ -3,6 +3,8 @@
 #include "platform/draw/look.h"
 #include "rf/engine/definition/attributes/contexts.h"
 #include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/doubts.h"
+#include "rf/engine/definition/mistakes.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
@@ -19,6 +21,7 @@
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/text/guess.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -163,6 +166,19 @@ private:
     RFCompileContext m_context;
 };
 
+// A grid has a column for each field of the detail band, wherever that stands.
+void tellStackedFields(RFInstance& instance, const std::vector<RFGridColumn>& columns) {
+    for (size_t i = 1; i < columns.size(); ++i) {
+        const RFDataGob &field = *columns[i].object, &before = *columns[i - 1].object;
+        if (!columns[i].isHidden() && !columns[i - 1].isHidden() &&
+            int64_t(columns[i].left) - columns[i - 1].left < rfDesignedValue(before.width) / 2)
+            rfTellDoubt(instance, rfNameForAuthors(instance, field) + u": It stands in the place of " +
+                                      ShrNamed(rfNameForAuthors(instance, before)) +
+                                      u", and gets a column of its own beside it, as each field of a grid. A compute "
+                                      u"can show both values in one.");
+    }
+}
+
 template <typename Item>
 void moveBefore(std::vector<Item>& items, int from, int before) {
     const auto first = items.begin();
@@ -214,6 +230,7 @@ void RFGridColumns::build() {
         m_columns.push_back({.object = &column, .left = rfDesignedValue(column.x)});
     }
     sort();
+    tellStackedFields(m_instance, m_columns);
     assignObjects();
     sizeAll();
     place(false);

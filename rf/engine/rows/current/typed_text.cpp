@@ -3,6 +3,7 @@
 #include "platform/richtext/rtf.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/functions/operations.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
@@ -449,17 +450,22 @@ std::optional<std::u16string> rfCurrentText(const RFRowframe& report) {
     return rfCodeForWord(report.instance, object, table.currentRow, text).value_or(text);
 }
 
+// What a list offers may be chosen, however long it is.
+static bool isOffered(RFInstance& instance, const RFColumnGob& object, std::u16string_view text) {
+    RFDropDownReport* const report = RFDropDownReport::of(instance, object);
+    return report ? report->findData(text) >= 0 : object.codeTable(instance).findValue(text) >= 0;
+}
+
 // SQLite keeps longer texts than it declares, and a limit may have come later. They can be corrected, but do not grow.
-std::optional<int> rfRoomWhenTooLong(const RFInstance& instance, int row, const RFColumnGob& object,
+std::optional<int> rfRoomWhenTooLong(RFInstance& instance, int row, const RFColumnGob& object,
                                      std::u16string_view text) {
     const RFColumnDef& definition = instance.columns->columns[size_t(object.column)];
     if (!rfIsText(definition.type))
         return std::nullopt;
-    // To others the number means something else. What a list offers may be chosen, however long it is.
-    const bool isTypedIntoList =
-        object.editAs<RFDropDownListSettings>() && object.codeTable(instance).findValue(text) < 0;
-    const bool isCounted = object.editAs<RFEditSettings>() || object.editAs<RFInkEditSettings>() || isTypedIntoList;
-    const bool hasLimit = isCounted && object.limit > 0;
+    // To others the number means something else.
+    const bool isCounted = object.editAs<RFEditSettings>() || object.editAs<RFInkEditSettings>() ||
+                           (object.edit.control().isList && !isOffered(instance, object, text));
+    const bool hasLimit = object.limit > 0 && isCounted;
     const size_t room = std::min(definition.length > 1 ? size_t(definition.length) - 1 : SIZE_MAX,
                                  hasLimit ? size_t(object.limit) : SIZE_MAX);
     const RFValueView item = instance.columns->primary.item(row, object.column);

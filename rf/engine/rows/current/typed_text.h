@@ -32,7 +32,7 @@ int rfUnsavedRowCount(const RFRowframe&);
 
 // For how many letters an item has room, when the text has more. One that was as long before may stay so. Rows count
 // from 0.
-std::optional<int> rfRoomWhenTooLong(const RFInstance&, int row, const RFColumnGob&, std::u16string_view text);
+std::optional<int> rfRoomWhenTooLong(RFInstance&, int row, const RFColumnGob&, std::u16string_view text);
 std::optional<int> rfRoomWhenTooLong(const RFRowframe&, std::u16string_view text); // of the current one
 // The editor of a mask keeps a text that does not fit the mask. That is no value, unless the item had such a text
 // before.
