@@ -153,11 +153,10 @@ bool rfTakeSideOfBook(std::u16string& text) {
         if (amount.empty() || !ShrEqualsIgnoringCase(whole.substr(amount.size()), side) ||
             !(ShrIsDigit(amount.back()) || ShrIsBlank(amount.back()))) // "10 EUROS"
             continue;
-        const bool isPiece = side == u"DB" && amount.find_first_of(u".,") == amount.npos; // in Hungary
-        if (rfHasSign(amount) || (kUnits.find(side) != kUnits.npos && !isPiece &&
-                                  (!whole.ends_with(side) || !isAmountOfMoney(ShrTrim(amount)))))
+        if (rfHasSign(amount) ||
+            (kUnits.find(side) != kUnits.npos && (!whole.ends_with(side) || !isAmountOfMoney(ShrTrim(amount)))))
             return false;
-        text = (isTaken && !isPiece ? u"-" : u"") + std::u16string(ShrTrim(amount));
+        text = (isTaken ? u"-" : u"") + std::u16string(ShrTrim(amount));
         return true;
     }
     return true;

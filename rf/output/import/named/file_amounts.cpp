@@ -46,17 +46,15 @@ RFFileAmounts::Course RFFileAmounts::courseOf(size_t column, size_t amount, size
     return isNumbered ? Course() : course;
 }
 
-RFFileAmounts::Course RFFileAmounts::followBalance(size_t column, size_t amount, size_t other,
-                                                   std::optional<bool> isNewestFirst) const {
-    const Course down = courseOf(column, amount, other, Order::oldestFirst),
-                 up = courseOf(column, amount, other, Order::newestFirst);
-    return isNewestFirst.value_or(down.isEmpty()) ? up : down;
+RFFileAmounts::Course RFFileAmounts::followBalance(size_t column, size_t amount, size_t other) const {
+    const Course down = courseOf(column, amount, other, Order::oldestFirst);
+    return down.isEmpty() ? courseOf(column, amount, other, Order::newestFirst) : down;
 }
 
 bool RFFileAmounts::isBalance(size_t column, size_t amounts) const {
     for (size_t amount = 0; amount < amounts; ++amount)
         for (size_t other = amount; other < amounts; ++other)
-            if (amount != column && other != column && !followBalance(column, amount, other, {}).isEmpty())
+            if (amount != column && other != column && !followBalance(column, amount, other).isEmpty())
                 return true;
     return false;
 }

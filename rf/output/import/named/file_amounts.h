@@ -37,7 +37,6 @@ public:
     // A line above this row that the select leaves out, with its amounts.
     void addLeftOut(std::vector<int64_t> amounts) { m_leftOut[rows()].push_back(std::move(amounts)); }
     const std::vector<std::vector<int64_t>>& leftOutAt(size_t row) const;
-    bool hasLeftOut() const { return !m_leftOut.empty(); }
 
     // A balance changes from row to row by an amount, or by one of two: what came in, and what went out. These are the
     // rows whose amount it follows, and those that it has with the other sign: none where it is no balance.
@@ -45,7 +44,7 @@ public:
         std::vector<size_t> with, against;
         bool isEmpty() const { return with.empty() && against.empty(); }
     };
-    Course followBalance(size_t column, size_t amount, size_t other, std::optional<bool> isNewestFirst) const;
+    Course followBalance(size_t column, size_t amount, size_t other) const;
     bool isBalance(size_t column, size_t amounts) const; // of any of the first columns
 
 private:

@@ -111,25 +111,6 @@ std::u16string RFFileQuestions::leaveOutNamed(const std::set<size_t>& lines, con
            (names.size() > 1 ? u". Where they are none: " : u". Where it is none: ") + all;
 }
 
-// Each person has a sum called the same, also of one record alone.
-void RFFileQuestions::addNamesakes(std::set<size_t>& lines, const std::vector<bool>& counted) const {
-    if (lines.empty())
-        return;
-    std::set<size_t> others; // no records for certain
-    for (size_t row = 0; row < counted.size(); ++row)
-        if (!counted[row])
-            others.insert(others.end(), row);
-    const Names shared = sharedNamesOf(others);
-    Names names;
-    for (const size_t line : lines)
-        if (const Field* const named = nameFieldOf(line, shared))
-            names[named].insert(rfNameOfLines(textAt(line, *named)));
-    for (const size_t row : others)
-        if (const Field* const named = nameFieldOf(row, shared);
-            named && names[named].contains(rfNameOfLines(textAt(row, *named))))
-            lines.insert(row);
-}
-
 void RFFileQuestions::askForLines(Asked& asked) const {
     const auto kindOf =
         [this](size_t row) { // programs write no sums among their records, but for those that are called so
@@ -158,7 +139,6 @@ void RFFileQuestions::askForLines(Asked& asked) const {
             lines.insert(row);
         else if (!sums.counted[row] && areGroups && m_fields.amounts > 0 && isAlone(row))
             sums.unsure.insert(row); // a heading, or somebody who has not paid
-    addNamesakes(lines, sums.counted);
     lines.insert(sums.unsure.begin(), sums.unsure.end());
     if (hasHeadings())
         sums.unsure.clear();
@@ -196,9 +176,7 @@ void RFFileQuestions::askForBalances(Asked& asked) const {
         return;
     const size_t begin = m_fields.numbers.size();
     for (size_t balance = 1; balance < begin + m_leftOut.size(); ++balance) {
-        const bool isBalance = m_amounts.isBalance(balance, m_fields.amounts);
-        const bool isApart = isNeverBeside(balance) && rfNamesBalance(fieldOf(balance).name);
-        if (balance < begin ? !isBalance : !m_leftOut[balance - begin].isNumber() || !(isBalance || isApart))
+        if (!m_amounts.isBalance(balance, m_fields.amounts))
             continue;
         std::set<size_t> without, first;
         for (size_t row = 0; row < m_amounts.rows(); ++row) {
@@ -217,7 +195,7 @@ void RFFileQuestions::askForBalances(Asked& asked) const {
             asked.doubts.add(placeOf(*without.begin()) + u" has no amount" +
                              (m_fields.amounts > 1 ? leaveOutNamed(without) : leaveOutWithout(m_fields.numbers[0])) +
                              ifLinesAreRight(without));
-        const RFFileAmounts::Course course = m_amounts.followBalance(balance, 0, 0, isNewestFirst());
+        const RFFileAmounts::Course course = m_amounts.followBalance(balance, 0, 0);
         // In a table with balances, an account may begin with a payment.
         const auto isOpening = [&](const Field& field) { return namesOpening(textAt(*first.begin(), field)); };
         if (first.size() == 1 && !course.with.empty() &&
@@ -234,11 +212,11 @@ void RFFileQuestions::askForMerged(Asked& asked) const {
         if (lacksBeginning(row) && !isFilled(m_amounts.filled(row), *m_first) && !asked.lines.contains(row) &&
             !isRightLine(row))
             lines.insert(row);
-    if (lines.size() == 1 && *lines.begin() == 0 && !m_isBegunAbove && m_amounts.rows() > 1 && hasAmount(0))
+    if (lines.size() == 1 && *lines.begin() == 0 && m_amounts.rows() > 1 && hasAmount(0))
         return asked.doubts.add(placeOf(0) + u" has no " + rfStoredName(m_table.columns[size_t(m_first->column)]) +
                                 u", and may be a balance" + leaveOutNamed(lines) + ifLinesAreRight(lines));
     const bool mayBeYears = m_fields.amounts > 0 && m_fields.areWhole;
-    if (lines.size() <= mayBeYears || (*lines.begin() == 0 && !m_isBegunAbove))
+    if (lines.size() <= mayBeYears || *lines.begin() == 0)
         return;
     uint64_t ofEach = filledBy(lines)[0];
     for (const Field& field : m_fields.leftOut)

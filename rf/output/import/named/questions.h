@@ -65,7 +65,6 @@ private:
     std::u16string selectSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const;
 
     // Lines
-    void addNamesakes(std::set<size_t>& lines, const std::vector<bool>& counted) const;
     bool isNamedByOthers(size_t line) const;
 
     // Signs

@@ -127,12 +127,8 @@ std::vector<std::u16string> RFRowFacts::emptyColumns() const {
 
 void RFRowFacts::addRow(int row) {
     const RFNamedRows& rows = m_rows;
-    if (m_firstRow < 0) {
+    if (m_firstRow < 0)
         m_firstRow = row;
-        for (const Field& field : m_fields.texts) // SQLite keeps days as texts
-            if (RFValue::parse(textAt(0, field), RFValueType::date))
-                m_days.insert(field.column);
-    }
     m_unit = rows.at().unit;
     constexpr size_t kManyFields = 11; // besides the months of a year
     m_hasManyFields = rows.names.size() >= kManyFields + m_fields.numbers.size();
@@ -173,7 +169,6 @@ void RFRowFacts::addRow(int row) {
 void RFRowFacts::addLeftOut(bool isNamed) {
     const RFNamedRows& rows = m_rows;
     m_hasLeftOut |= isNamed;
-    m_isBegunAbove |= m_amounts.rows() == 0 && m_first && isNumbered(rows.trimmed(m_first->number));
     const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
     if (!std::all_of(m_fields.numbers.begin(), m_fields.numbers.begin() + std::ptrdiff_t(m_fields.amounts), isBlank)) {
         std::vector<int64_t> sums(m_fields.numbers.size() + m_leftOut.size());
@@ -260,15 +255,14 @@ bool RFRowFacts::hasAmount(size_t row) const {
 
 bool RFRowFacts::hasBalance(size_t amount) const {
     for (size_t i = 0; i < m_leftOut.size(); ++i)
-        if (!m_amounts.followBalance(m_fields.numbers.size() + i, amount, amount, {}).isEmpty())
+        if (!m_amounts.followBalance(m_fields.numbers.size() + i, amount, amount).isEmpty())
             return true;
     return false;
 }
 
-// Whole numbers may be years, codes or pieces. None of them is below 0, no balance follows them, and nobody adds them
-// up.
+// Whole numbers may be years, codes or pieces. None of them is below 0, and no balance follows them.
 bool RFRowFacts::isMoney(size_t number) const {
-    return !m_fields.areWhole || m_amounts.hasLeftOut() || hasSigns(number) || hasBalance(number);
+    return !m_fields.areWhole || hasSigns(number) || hasBalance(number);
 }
 
 std::vector<std::u16string> RFRowFacts::currenciesLeftOut() const {
@@ -283,16 +277,6 @@ std::vector<std::u16string> RFRowFacts::currenciesLeftOut() const {
             m_leftOut[i].isRead && words.size() > 1 && std::ranges::all_of(words, isCurrency))
             all.push_back(m_fields.leftOut[i].name + u" has " + words[0] + u" and " + words[1]);
     return all;
-}
-
-// By the days. Nothing where they are the same.
-std::optional<bool> RFRowFacts::isNewestFirst() const {
-    for (const Field& day : m_fields.texts)
-        if (isDay(day)) {
-            const std::u16string first = itemAt(0, day).asText(), last = itemAt(m_amounts.rows() - 1, day).asText();
-            return first.empty() || last.empty() || first == last ? std::nullopt : std::optional(last < first);
-        }
-    return {};
 }
 
 // The fields that each of these lines has, any of them, and each other row.
@@ -334,8 +318,7 @@ bool RFRowFacts::lacksBeginning(size_t row) const {
     const uint64_t filled = m_amounts.filled(row);
     if (!m_first || (filled & m_fields.keys) != 0 || m_first->isRight() || m_first->goesOn())
         return false;
-    return m_ofRecords == kAll ? !isFilled(filled, *m_first) && (m_isWrittenOnce || m_isBegunAbove)
-                               : (m_ofRecords & ~filled) != 0;
+    return m_ofRecords == kAll ? !isFilled(filled, *m_first) && m_isWrittenOnce : (m_ofRecords & ~filled) != 0;
 }
 
 // Banks write the parts of a payment below it, where the line begins blank.
@@ -373,7 +356,7 @@ bool RFRowFacts::isAlone(size_t row) const {
 
 // What no arithmetic proves. Records may lack anything but what they begin with.
 bool RFRowFacts::isOdd(size_t row) const {
-    const uint64_t usual = m_ofRecords != kAll ? m_ofRecords : m_amounts.filled(m_amounts.rows() / 2);
+    const uint64_t usual = m_amounts.filled(m_amounts.rows() / 2);
     const bool isLast = row + 1 == m_amounts.rows() && row > 1 && !isRecord(row); // its records may be rounded
     return (((usual & ~m_amounts.filled(row)) != 0 || isLast) && isCalledSum(row)) ||
            (lacksBeginning(row) && (isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row)))) || hasMoreSides(row);
@@ -383,14 +366,6 @@ bool RFRowFacts::isOdd(size_t row) const {
 bool RFRowFacts::hasMoreSides(size_t row) const {
     const auto sides = size_t(std::popcount(m_amounts.filled(row) & m_fields.sides));
     return sides > 1 && 2 * m_bySides[std::min(sides, m_bySides.size() - 1)] <= m_amounts.rows();
-}
-
-// "Balance of the day", with a line of its own.
-bool RFRowFacts::isNeverBeside(size_t balance) const {
-    size_t row = 0;
-    while (row < m_amounts.rows() && !(hasAmount(row) && m_amounts.isAmount(row, balance)))
-        ++row;
-    return row == m_amounts.rows();
 }
 
 bool RFRowFacts::LeftOut::areSides() const {

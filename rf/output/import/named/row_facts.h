@@ -75,7 +75,6 @@ protected:
         return number < count ? m_fields.numbers[number] : m_fields.leftOut[number - count];
     }
     bool isDay(const Field& field) const;
-    std::optional<bool> isNewestFirst() const;
     bool hasHeadings() const;
 
     // A row
@@ -110,7 +109,6 @@ protected:
         return m_amounts.hasAny(number, [](int64_t amount) { return amount % RFFileAmounts::kOne != 0; });
     }
     bool hasBalance(size_t amount) const;
-    bool isNeverBeside(size_t balance) const; // any amount
 
     RFRowframe& m_report;
     const RFColumnTable& m_table;
@@ -127,7 +125,6 @@ protected:
     std::map<size_t, std::vector<std::u16string>>
         m_placesLeftOut;         // of lines with a number there, and no amount; blank where it is alone
     bool m_hasLeftOut = false;   // sums, or headings
-    bool m_isBegunAbove = false; // by a line that the select leaves out
     uint64_t m_ofRecords = kAll; // the fields that each record fills
     RFFileAmounts m_amounts;     // numbers, and behind them the fields that are left out
     std::u16string m_unit;       // "line"

@@ -58,7 +58,7 @@ void RFFileQuestions::askForSigns(Asked& asked) const {
         return;
     RFFileAmounts::Course course;
     for (size_t i = 0; i < m_leftOut.size() && course.isEmpty(); ++i) {
-        course = m_amounts.followBalance(m_fields.numbers.size() + i, amount, amount, isNewestFirst());
+        course = m_amounts.followBalance(m_fields.numbers.size() + i, amount, amount);
         if (course.with.empty() || course.against.empty()) // what one owes, or has left, goes the other way
             continue;
         std::u16string ways;
@@ -86,7 +86,7 @@ void RFFileQuestions::askForSigns(Asked& asked) const {
 // By a field whose words stand beside amounts that go with the balance, or beside the others, and never beside both.
 std::u16string RFFileQuestions::selectSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const {
     const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
-    if (!isRead || (words.size() > 2 && words.size() == m_amounts.rows())) // notes
+    if (!isRead)
         return {};
     std::set<size_t> out;
     for (const size_t row : course.against)
@@ -174,28 +174,24 @@ void RFFileQuestions::askForPair(Asked& asked) const {
         return;
     const auto distance = [this](const std::pair<size_t, size_t>& pair) { // the nearest, but for those called so
         const Field &one = fieldOf(pair.first), &other = fieldOf(pair.second);
-        return std::tuple(!rfArePair(one.name, other.name), hasNone(pair.first) || hasNone(pair.second),
-                          std::llabs(int64_t(other.number - one.number)));
+        return std::tuple(!rfArePair(one.name, other.name), std::llabs(int64_t(other.number - one.number)));
     };
     const auto [first, second] = *std::ranges::min_element(pairs, {}, distance);
     const Field &one = fieldOf(first), &other = fieldOf(second);
     const bool isHalf = first < begin;
     const int column = isHalf ? one.column : m_fields.emptyAmount;
     std::u16string ways;
-    const auto addWay = [&](const std::u16string& what, Field in, const Field& out, bool isTaken) {
-        in.column = column;
-        const std::u16string way = other.number == Field::kUnread ? u"" : select(in, {{out.name, isTaken}});
-        ways += way.empty() ? u"" : u". Where " + what + u": " + way;
-    };
     const Field *in = &one, *out = &other;
     const RFFileAmounts::Course course = followPair(first, second);
     if (course.with.size() <= course.against.size()) // of what one owes, it goes the other way
         std::swap(in, out);
     for (const auto& [added, taken] : {std::pair(in, out), std::pair(out, in)})
-        if (rfSideNamed(added->name) != true && rfSideNamed(taken->name) != false)
-            addWay(taken->name + u" went out", *added, *taken, true);
-    if (!rfArePair(one.name, other.name))
-        addWay(u"both came in", one, other, false);
+        if (rfSideNamed(added->name) != true && rfSideNamed(taken->name) != false && other.number != Field::kUnread) {
+            Field filled = *added;
+            filled.column = column;
+            const std::u16string way = select(filled, {{taken->name, true}});
+            ways += way.empty() ? u"" : u". Where " + taken->name + u" went out: " + way;
+        }
     asked.doubts.add(rfStoredName(m_table.columns[size_t(column)]) + u" stays empty" +
                      (isHalf ? u" in some " + m_unit + u's' : u"") + u", and the amounts may be in " + one.name +
                      u" and " + other.name + (ways.empty() ? kInFile : ways) + (isHalf ? ifRight(one) : u""));
@@ -223,7 +219,7 @@ bool RFFileQuestions::isPair(size_t one, size_t other) const {
     if (fieldOf(other).number == Field::kUnread)
         return areNamed;
     const auto hasWords = [&](size_t number) { return number >= begin && !m_leftOut[number - begin].words.empty(); };
-    if (!areNamed && (!isWrittenByHand() || hasWords(one) || hasWords(other) || rfNamesBalance(fieldOf(other).name)))
+    if (!areNamed && (!isWrittenByHand() || hasWords(one) || hasWords(other)))
         return false;
     size_t filled = 0, both = 0, ofOther = 0; // a total has both, and a fee that came back
     for (size_t row = 0; row < m_amounts.rows() && (areNamed || both <= 1); ++row) {
@@ -245,6 +241,6 @@ RFFileAmounts::Course RFFileQuestions::followPair(size_t one, size_t other) cons
     RFFileAmounts::Course course;
     for (size_t balance = 0; balance < m_fields.numbers.size() + m_leftOut.size() && course.isEmpty(); ++balance)
         if (balance != one && balance != other)
-            course = m_amounts.followBalance(balance, one, other, isNewestFirst());
+            course = m_amounts.followBalance(balance, one, other);
     return course;
 }

@@ -198,12 +198,8 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
     if (readings.withPoint && std::ranges::none_of(shrWithPlainSigns(text), ShrIsDigit))
         guess(RFGuess::zero, field, text, u"0");
     if (!readings.currency.empty()) {
-        // "zł" and "PLN" are one in Poland.
-        const auto isIt = [&](std::u16string_view name) { return ShrEqualsIgnoringCase(name, readings.currency); };
-        const bool isOwn = std::ranges::any_of(shrCurrencyNames(m_region), isIt);
-        const std::u16string& currency = isOwn ? m_region.currencySymbol : readings.currency;
-        const std::u16string& known = m_currencies.try_emplace(field, currency).first->second;
-        if (known != currency)
+        const std::u16string& known = m_currencies.try_emplace(field, readings.currency).first->second;
+        if (known != readings.currency)
             return {{}, u"the amounts above it are in " + known};
     }
     const auto inRegion = [this](std::u16string number) {
@@ -225,10 +221,6 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
     if (isOther && digitsKept != 0 && shrNumbersMeant(text, m_region, digitsKept).size() > 1)
         return {{}, u"it may be " + *usual + u" or " + *other};
     const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept < 3; // "250.000" of money
-    if (isTooFine && isOther && digitsKept <= 2 && rfHasNoCents(m_region) && m_region.thousandsSeparator == u'.') {
-        guess(RFGuess::numberOfRegion, field, text, inRegion(*other), inRegion(*usual));
-        return {inRegion(*other)};
-    }
     if (isOther)
         guess(isTooFine                ? RFGuess::tooFine
               : m_rows.hasCommas       ? RFGuess::numberOfCommas
