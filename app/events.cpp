@@ -74,8 +74,6 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         break;
     case RF_RETRIEVE_ROW:
         Progress::tell(std::to_string(arguments[0]) + " rows");
-        if (now.mostRows && arguments[0] >= *now.mostRows)
-            rfSetRC(window, kIsDone, instance);
         break;
     case RF_PRINT_START:
         pagesToPrint = arguments[0];

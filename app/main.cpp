@@ -39,9 +39,6 @@
 
 namespace {
 
-// Some columns have no type but that of their values.
-constexpr int kRowsForImport = 1000;
-
 // Whoever takes a later failure for one of the save would save the rows again.
 bool areRowsSaved = false;
 
@@ -314,8 +311,6 @@ void run(const Options& options) {
     const Login login = options.database.empty() ? Login() : readLogin(options.database);
     nameWork({options.report, login.databaseName()});
     agreeToServices(options);
-    if (options.importsAlone())
-        events().mostRows = kRowsForImport;
     Report report = openReport(options, login);
     if (!options.database.empty() || isReportFile(options.report))
         requireNoWorkInOutputs(options);
@@ -339,6 +334,8 @@ void run(const Options& options) {
         mustRetrieve(report, options) && warning.empty(); // else the file's rows are shown, to be mended
     PassedRows passed;
     const bool arePassedOn = mustCome && wantsRowsAlone(options) && passed.areTakenFrom(report, options);
+    if (options.importsAlone())
+        report.wantColumnsAlone();
     if (mustCome)
         report.retrieve(options.arguments, options.shows);
     report.requireWhole();

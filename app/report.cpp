@@ -193,16 +193,19 @@ bool Report::passRowsOn(TakeRows take) {
 
 // Whoever is asked for the arguments may type again what the database refuses, such as a day that may be two.
 static bool retrievesFor(RFWindow window, const std::vector<const char16_t*>& arguments, bool asks) {
-    const bool hasLimit = events().mostRows && arguments.empty(); // then the report has to tell of its rows
     while (true) {
         events().databaseError.clear();
-        if ((hasLimit ? rfSendMessage(window, RFM_RETRIEVE, 1, 0)
-                      : rfRetrieveForUser(window, arguments.data(), int32_t(arguments.size()))) >= 0)
+        if (rfRetrieveForUser(window, arguments.data(), int32_t(arguments.size())) >= 0)
             return true;
         const std::string& error = events().databaseError;
         if (!asks || error.empty() || rfAskUser(window, toUtf16(withWaitingErrors(error)).c_str(), nullptr) != 1)
             return false;
     }
+}
+
+void Report::wantColumnsAlone() {
+    constexpr int kRowsThatTellTypes = 1000; // some columns have no type but that of their values
+    rfSetMostRows(instance(), kRowsThatTellTypes);
 }
 
 void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {

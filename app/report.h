@@ -45,7 +45,9 @@ public:
 
     // The database: a SQLite file, or an ODBC connection string.
     void connect(const Login& login);
-    // May ask for arguments when none are given. With a number, the first rows will do.
+    // Called before the retrieve of who only adds rows: it asks for a few of those that are there.
+    void wantColumnsAlone();
+    // May ask for arguments when none are given.
     void retrieve(const std::vector<std::string>& arguments, bool mayAsk);
     int64_t changeCount() const { return changeCountOf(m_window); }
     // Called before the retrieve: its rows then go into the file as they come, and the report keeps none. False when

@@ -72,6 +72,8 @@ Report reportOfSelect(const Options& options, const Login& login) {
     const Report::Seen seen = options.shows ? Report::Seen::inWindow : Report::Seen::never; // somebody waits
     Report rows(rfOpenSelect(toUtf16(options.select).c_str(), nullptr, &look), "--select", seen);
     rows.connect(login);
+    if (options.importsAlone())
+        rows.wantColumnsAlone();
     rows.retrieve(options.arguments, options.shows);
 
     if (!options.filter.empty() && (is(options.style, "graph") || is(options.style, "crosstab")))

@@ -147,6 +147,9 @@ RF_API int32_t rfPassRowsTo(RFInstance* instance, const char16_t* file, int32_t 
  * handle of a report that has these rows for as long as the call lasts. 0 ends the retrieve, which fails then. */
 typedef int32_t (*RFTakeRows)(void* context, RFWindow rows);
 RF_API int32_t rfPassRowsOn(RFInstance* instance, RFTakeRows take, void* context);
+/* From now on, a retrieve gives so many rows at most, and a server is asked for no others: a host that only adds rows
+ * needs to know the columns, however many rows the table has. 0 for all. */
+RF_API int32_t rfSetMostRows(RFInstance* instance, int32_t rows);
 /* The definition of a page that fits its rows, to be given back with rfSyntaxFree. Null before they were retrieved. */
 RF_API char16_t* rfSelectDefinition(RFInstance* select);
 /* The same for a page that rfModify will change by this text: its columns have room for the formats that they get. */

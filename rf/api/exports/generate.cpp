@@ -6,6 +6,7 @@
 #include "rf/api/transactions.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/generated_names.h"
+#include "rf/engine/report/above/passing_rows.h"
 #include "rf/engine/report/messages.h"
 #include "rf/gen/generate.h"
 #include "rf/gen/pages/select_page.h"
@@ -293,6 +294,17 @@ int32_t rfPassRowsOn(RFInstance* instance, RFTakeRows take, void* context) {
             return isWanted;
         };
         return rfPassRowsOn(*instance, pass) ? 0 : rfRefuse(RF_FAILED, u"This report has to know all of its rows.");
+    });
+}
+
+int32_t rfSetMostRows(RFInstance* instance, int32_t rows) {
+    return rfCaught<int32_t>([&]() -> int32_t {
+        if (!rfLiveReport(instance))
+            return rfNoteNoReport(), RF_FAILED;
+        if (rows < 0)
+            return rfRefuse(RF_FAILED, u"No report has fewer than 0 rows.");
+        instance->states.of<RFFewRows>() = rows == 0 ? RFFewRows() : RFFewRows{rows};
+        return 0;
     });
 }
 

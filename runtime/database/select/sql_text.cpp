@@ -162,6 +162,17 @@ std::u16string ShrSqlOpenEnded(std::u16string_view sql) {
     return semicolon != sql.npos ? open.erase(semicolon) : endsInComment ? open + u'\n' : open;
 }
 
+std::u16string ShrSqlWithLimit(std::u16string_view sql, std::u16string_view limit, int rows) {
+    constexpr std::u16string_view kLastClauses[] = {u"limit", u"offset", u"fetch", u"for", u"lock", u"procedure"};
+    const auto has = [&](std::u16string_view clause) { return ShrSqlFindClause(sql, clause) != sql.npos; };
+    ShrSqlScanner scanner(sql);
+    scanner.nextToken();
+    const bool isSelect = isAnyWord(scanner.text(), {u"select", u"with"}) && ShrSqlWorkOf(sql) == ShrSqlWork::none;
+    if (!isSelect || limit.empty() || std::ranges::any_of(kLastClauses, has))
+        return std::u16string(sql);
+    return ShrSqlOpenEnded(sql) + u' ' + std::u16string(limit) + ShrIntegerText(rows);
+}
+
 std::u16string ShrSqlJoinLines(std::u16string_view sql) {
     std::u16string joined;
     joined.reserve(sql.size());

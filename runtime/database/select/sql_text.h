@@ -61,5 +61,9 @@ std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list);
 // So that more can follow: without its semicolon, and not in the middle of a comment.
 std::u16string ShrSqlOpenEnded(std::u16string_view sql);
 
+// The same select for its first rows; `limit` is the word before their number. As it was where it has such a clause of
+// its own, and where it does more than read.
+std::u16string ShrSqlWithLimit(std::u16string_view sql, std::u16string_view limit, int rows);
+
 // Line breaks become blanks, except in quoted texts and where they end a comment.
 std::u16string ShrSqlJoinLines(std::u16string_view sql);

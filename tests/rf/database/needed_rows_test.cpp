@@ -2,6 +2,7 @@
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/above/passing_rows.h"
 #include "rf/engine/rows/operations/search.h"
 #include "rf/json/export.h"
 #include "rf/storage/report_file.h"
@@ -44,6 +45,32 @@ TEST_P(NeededRows, AreSortedFilteredAndFound) {
     EXPECT_EQ(rfFindRow(*instance, u"id = 4", 1, report().RowCount()), 4);
     open();
     EXPECT_EQ(rfFindRow(*instance, u"id > 2", report().RowCount(), 1), 5);
+}
+
+// Who only adds rows wants the columns. The server is asked for no others wherever the select can say so.
+TEST_P(NeededRows, AreFewForWhoAddsSome) {
+    const std::tuple<std::u16string, std::string, bool> selects[] = {
+        {u"select id from t order by id", "1\n2\n", true},
+        {u"select id from t order by id desc; -- the newest", "5\n4\n", true},
+        {u"select id from t where id = 5 union all select id from t where id < 3 order by id", "1\n2\n", true},
+        {u"select id from t where id > (select min(id) from t limit 1) order by id", "2\n3\n", true},
+        {u"select id from t order by id limit 3", "1\n2\n", false},
+        {u"select id from t order by id limit 1", "1\n", false},
+        {u"select id from t where id = 4 for update", "4\n", false},
+    };
+    for (const auto& [select, first, isLimited] : selects) {
+        SCOPED_TRACE(ShrToUtf8(select));
+        if (isSqlite() && select.ends_with(u"for update"))
+            continue;
+        compile(u"column=(type=long name=id dbname=\"id\" key=yes) retrieve=\"" + select + u"\"");
+        instance->states.of<RFFewRows>().most = 2;
+        host->heard.clear();
+        EXPECT_EQ(report().Retrieve(), first.size() / 2);
+        EXPECT_EQ(rows(), first);
+        EXPECT_EQ(report().table->connection.retrieve, nullptr) << "it holds on to the others";
+        const auto isWithLimit = [](const std::string& told) { return told.ends_with(" limit 2"); };
+        EXPECT_EQ(std::ranges::any_of(host->heard, isWithLimit), isLimited && !isSqlite());
+    }
 }
 
 TEST_P(NeededRows, AreTold) {

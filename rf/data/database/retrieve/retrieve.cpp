@@ -80,6 +80,11 @@ bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16st
     return isAnswered;
 }
 
+int mostRowsFor(const RFInstance& instance) {
+    const RFFewRows* const few = instance.states.find<RFFewRows>();
+    return few ? few->most : RFRetrieveBase::kAllRows;
+}
+
 // They are passed on by this retrieve alone.
 RFPassingRows takePassing(const RFInstance& instance) {
     RFPassingRows* const passing = instance.states.find<RFPassingRows>();
@@ -90,7 +95,7 @@ RFPassingRows takePassing(const RFInstance& instance) {
 
 RFRetrieveDbi::RFRetrieveDbi(RFRowframe& report, bool tellsEveryRow)
     : m_report(report), m_table(report.table.get()), m_ownColumns(report.instance.columns.get()),
-      m_columns(report.instance.columns.get()), m_tellsEveryRow(tellsEveryRow),
+      m_columns(report.instance.columns.get()), m_tellsEveryRow(tellsEveryRow), m_most(mostRowsFor(report.instance)),
       m_passing(takePassing(report.instance)) {}
 
 RFRetrieveDbi::~RFRetrieveDbi() {
@@ -175,6 +180,8 @@ int RFRetrieveDbi::Run(int rows) {
     if (isOver())
         return 0;
     m_sql = sql->text;
+    if (m_most != kAllRows && m_table->kind == RFTableKind::select && m_context->connection)
+        m_sql = ShrSqlWithLimit(m_sql, m_context->connection->writer().dialect().firstRows, m_most);
     if (const int32_t answer = rfPreviewSql(m_report, RFSqlRequest::retrieve, ShrDbStatementKind::select, m_sql))
         return answer;
     rfNotifyStatement(m_report, *m_context, ShrDbStatementKind::select, m_sql);
@@ -495,7 +502,7 @@ bool RFRetrieveDbi::fetch(int rows) {
         storeRow(); // also when somebody ends the work just now: the old rows have gone
         if (m_blobs && !fetchBlobs())
             return false;
-        if (!RFPatience::goesOn(rowCount()) || (m_tellsEveryRow && !tellRow()) || isOver()) {
+        if (!RFPatience::goesOn(rowCount()) || (m_tellsEveryRow && !tellRow()) || isOver() || m_stored >= m_most) {
             m_statement = nullptr;
             break;
         }

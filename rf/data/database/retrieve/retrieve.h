@@ -64,6 +64,7 @@ private:
     std::unique_ptr<ShrDbStatement> m_statement; // goes before its connection
     bool m_isRunning = false;                    // true when the statement had to run before its columns were bound
     int m_stored = 0;                            // rows
+    const int m_most;                            // of them
     const RFPassingRows m_passing;               // takes the rows in parts when they are not kept
     bool m_hasPassedRows = false;                // others than those that are here
     std::optional<RFBlobStatements> m_blobs;

@@ -29,8 +29,7 @@ RFUpdateFailure RFMadeValues::insert(const RFUpdatedRow& row, const RFRowStateme
             m_work.runner.change(ShrDbStatementKind::insert, statement.sql, statement.values, count))
         return failure;
     for (const int column : statement.made) {
-        const std::u16string query = writer.fill(writer.dialect().identityQuery, m_work.table.updateTable,
-                                                 m_work.columns.columns[column].databaseName);
+        const std::u16string& query = identityQuery(column);
         // A view does not tell whether its triggers changed a key that was written.
         const bool isGiven = m_work.builder.isInserted(row, column) && !row.now(column).isNull();
         if (query.empty() || (isGiven && !ShrDbPrepare(m_work.transaction, query)))
@@ -39,6 +38,15 @@ RFUpdateFailure RFMadeValues::insert(const RFUpdatedRow& row, const RFRowStateme
             return failure;
     }
     return std::nullopt;
+}
+
+const std::u16string& RFMadeValues::identityQuery(int column) {
+    const auto [query, isNew] = m_identityQueries.try_emplace(column);
+    const ShrSqlWriter& writer = m_work.stored.writer;
+    if (isNew)
+        query->second = writer.fill(writer.dialect().identityQuery, m_work.table.updateTable,
+                                    m_work.columns.columns[column].databaseName);
+    return query->second;
 }
 
 RFUpdateFailure RFMadeValues::fetch(const RFUpdatedRow& row, const std::vector<int>& columns, bool mayBeGone) {

@@ -3,6 +3,8 @@
 
 #include "rf/data/database/update/update_work.h"
 
+#include <map>
+
 class RFMadeValues {
 public:
     explicit RFMadeValues(RFUpdateWork& work) : m_work(work) {}
@@ -29,11 +31,13 @@ private:
     RFUpdateFailure takeAll(const RFUpdatedRow& row, const std::vector<int>& columns,
                             const RFStatementRunner::Found& found);
     const std::vector<int>& fillable();
+    const std::u16string& identityQuery(int column);
     bool isOfTable(int column) const;
 
     RFUpdateWork& m_work;
-    std::optional<std::vector<int>> m_fillable; // columns that the database may fill in
-    std::optional<std::vector<int>> m_unsaved;  // columns of the table that no statement writes
+    std::map<int, std::u16string> m_identityQueries; // by column
+    std::optional<std::vector<int>> m_fillable;      // columns that the database may fill in
+    std::optional<std::vector<int>> m_unsaved;       // columns of the table that no statement writes
     struct Filled {
         RFUpdatedRow row;
         std::vector<int> columns;

@@ -1,9 +1,15 @@
 // Rows that a retrieve passes on as they come, so that there may be more than any memory holds. The report keeps none.
 #pragma once
 
+#include <climits>
 #include <functional>
 
 class RFColumnTable;
+
+// Who only adds rows wants to know the columns: a retrieve then asks for a few of those that are there.
+struct RFFewRows {
+    int most = INT_MAX;
+};
 
 struct RFPassingRows {
     static constexpr int kAtOnce = 500;
