@@ -35,6 +35,7 @@ struct ShrSqlDialect {
         none,
         always,     // an INSERT can give back columns of the new row: " RETURNING id"
         withValues, // only one that has values for "?"
+        early,      // as they were before the triggers of the table ran
     };
 
     std::u16string_view product; // how the database's own name begins
@@ -55,6 +56,7 @@ struct ShrSqlDialect {
     Calls calls = Calls::escape;
     Returning returning = Returning::none;
     int32_t returningSince = 0;       // the version that learnt it: 1005 for 10.5
+    size_t rowsOfInsert = 0;          // that one INSERT takes best; 0 where each wants its own
     bool columnsTakeAll = false;      // their types promise nothing about their values
     bool jsonIsText = false;          // a long one, with a check that no empty text passes
     bool readersBlockWriters = false; // an open cursor keeps other connections from writing

@@ -320,7 +320,8 @@ bool SqliteStatement::execute(std::span<const ShrDbBind> values) {
     m_rowsFetched = 0;
     affectedRows = sqlite3_changes64(m_connection->handle());
     // The triggers of a view write its rows, and nobody counts these.
-    if (affectedRows == 0 && sqlite3_total_changes64(m_connection->handle()) != changesBefore)
+    const bool isUnseen = affectedRows == 0 && sqlite3_total_changes64(m_connection->handle()) != changesBefore;
+    if (isUnseen || (m_needsTransaction && m_cursor == Cursor::onFirstRow)) // or it is counted behind its last row
         affectedRows = std::nullopt;
     status = 0;
     return true;

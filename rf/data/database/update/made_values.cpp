@@ -10,8 +10,7 @@
 // Only the INSERT itself knows a key that comes from a default or a trigger.
 RFUpdateFailure RFMadeValues::insert(const RFUpdatedRow& row, const RFRowStatement& statement, bool isOurs) {
     using Returning = ShrSqlDialect::Returning;
-    const ShrSqlWriter& writer = m_work.stored.writer;
-    const Returning returning = writer.dialect().returning;
+    const Returning returning = m_work.stored.returning();
     if (isOurs && returning != Returning::none && !statement.made.empty()) {
         std::u16string sql = statement.sql + u" RETURNING " + m_work.builder.fields(statement.made);
         std::vector<ShrDbBind> values = statement.values;
@@ -140,7 +139,7 @@ std::vector<int> RFMadeValues::filledOf(const RFUpdatedRow& row, ShrDbStatementK
 }
 
 bool RFMadeValues::asksWhatIsFilled(const RFUpdatedRow& row, RFRowStatement& insert) {
-    if (m_work.stored.writer.dialect().returning == ShrSqlDialect::Returning::none || m_work.stored.hasTriggers())
+    if (m_work.stored.returning() == ShrSqlDialect::Returning::none || m_work.stored.hasTriggers())
         return false;
     for (const int column : filledOf(row, ShrDbStatementKind::insert, insert.written))
         insert.made.push_back(column); // no key is among them

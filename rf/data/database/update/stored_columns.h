@@ -45,6 +45,12 @@ public:
     bool respells(int column) { return std::ranges::count(known().respelled, column) > 0; }
     // With triggers, any column may have another value after a change.
     bool hasTriggers() { return known().hasTriggers; }
+    // How an INSERT tells what the database has made of its rows.
+    ShrSqlDialect::Returning returning() {
+        using Returning = ShrSqlDialect::Returning;
+        const Returning returning = writer.dialect().returning;
+        return returning == Returning::early && hasTriggers() ? Returning::none : returning;
+    }
     bool mayChangeKeys() { return known().mayChangeKeys; } // that an INSERT wrote
     // Whether the database fills the column in with every change. The name is spelled as in the database.
     bool isRefreshed(const std::u16string& storedName);

@@ -63,7 +63,7 @@ private:
         bool hadOriginal;
     };
     std::deque<RFRow*> m_written; // a deque, because it may hold all rows and must not be copied when it grows
-    std::vector<Replaced> m_replaced;
+    std::deque<Replaced> m_replaced;
 };
 
 struct RFUpdateWork {

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr size_t kFewestRows = 20; // for fewer rows, the checks and the savepoint take longer than they save
-constexpr size_t kMostRows = 500, kMostInserted = 5000; // an INSERT costs the server little more for many rows
+constexpr size_t kMostRows = 500;  // that are changed or deleted
 constexpr size_t kMostCharacters = 1'000'000;
 constexpr size_t kMostValues = 10'000; // of one INSERT
 constexpr std::u16string_view kValues = u" VALUES ";
@@ -19,10 +19,12 @@ constexpr std::u16string_view kValues = u" VALUES ";
 // Whether a row may wait and be written with others. Not if the database makes values of the row and one INSERT cannot
 // tell those of many rows, and not if the row has a new key, which another row may still have.
 bool RFWaitingRows::takes(const RFUpdatedRow& row, ShrDbStatementKind kind, const RFRowStatement& statement) const {
-    return m_work.transaction.rules.batchesRows && m_work.stored.writer.dialect().takesBatches &&
+    const ShrSqlDialect& dialect = m_work.stored.writer.dialect();
+    const bool isInsert = kind == ShrDbStatementKind::insert;
+    return m_work.transaction.rules.batchesRows && (isInsert ? dialect.rowsOfInsert > 0 : dialect.takesBatches) &&
            !statement.values.empty() && m_work.builder.identity.version == 0 &&
-           (statement.made.empty() || m_work.stored.writer.dialect().returning != ShrSqlDialect::Returning::none) &&
-           (kind == ShrDbStatementKind::insert || !m_work.builder.hasOtherKey(row));
+           (statement.made.empty() || m_work.stored.returning() != ShrSqlDialect::Returning::none) &&
+           (isInsert || !m_work.builder.hasOtherKey(row));
 }
 
 // Rows with the same statement are written together, which changes the order of rows. That must not happen to new rows,
@@ -38,7 +40,8 @@ RFUpdateFailure RFWaitingRows::add(RFWaitingRow row) {
             return failure;
     for (const ShrDbBind& bind : row.statement.values)
         m_characters += rfIsText(bind.value.type) && !bind.value.isNull() ? bind.value.text.size() : 0;
-    const size_t most = row.kind == ShrDbStatementKind::insert ? kMostInserted : kMostRows;
+    const size_t most =
+        row.kind == ShrDbStatementKind::insert ? m_work.stored.writer.dialect().rowsOfInsert : kMostRows;
     m_rows.push_back(std::move(row));
     return m_rows.size() < most && m_characters < kMostCharacters ? std::nullopt : writeAll();
 }

@@ -75,6 +75,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .calls = Dialect::Calls::callByPlace,
         .returning = product == u"MariaDB" ? Dialect::Returning::withValues : Dialect::Returning::none,
         .returningSince = 1005,
+        .rowsOfInsert = 5000,
         .jsonIsText = product == u"MariaDB",
         .callsBlockOthers = true,
         .keepsView = true,

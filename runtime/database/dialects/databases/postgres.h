@@ -65,6 +65,7 @@ constexpr Dialect kPostgres = {
     .hasSavepoints = true,
     .calls = Dialect::Calls::selectOrCall,
     .returning = Dialect::Returning::always,
+    .rowsOfInsert = 5000,
     .flags = Dialect::Flags::texts,
     .lacksEquality = true,
     .guessesTypes = true,
