@@ -181,7 +181,7 @@ std::vector<std::u16string> widestTexts(const RFPageColumn& column, const RFSeen
     } else {
         texts = {rfFormatted(column.format, RFValueView::ofNumber(seen.least)),
                  rfFormatted(column.format, RFValueView::ofNumber(seen.most))};
-        if (seen.isEmpty) // no values yet: room for a usual number
+        if (seen.isEmpty || (seen.least == 0 && seen.most == 0)) // no values yet: room for a usual number
             texts = {column.usualNumber()};
     }
     return texts;
@@ -222,7 +222,8 @@ std::u16string RFPageColumn::shown() const {
 }
 
 std::u16string RFPageColumn::usualNumber() const {
-    return rfFormatted(format, RFValueView::ofNumber(1'234'567.89));
+    const bool mayHaveDecimals = hasOpenDecimals && role != RFColumnRole::key;
+    return rfFormatted(mayHaveDecimals ? u"#,##0.00" : format, RFValueView::ofNumber(1'234'567.89));
 }
 
 std::u16string RFPageColumn::formatWithNull() const {

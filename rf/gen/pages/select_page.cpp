@@ -380,9 +380,11 @@ std::u16string wishedValue(std::u16string_view changes, std::u16string_view sett
 }
 
 RFWishedPaper wishedPaper(std::u16string_view changes) {
-    const std::string size = ShrToUtf8(wishedValue(changes, u"rowframe.print.paper.size"));
+    const auto number = [&](std::u16string_view setting) {
+        return std::atoi(ShrToUtf8(wishedValue(changes, setting)).c_str());
+    };
     const std::u16string orientation = wishedValue(changes, u"rowframe.print.orientation");
-    RFWishedPaper paper{std::atoi(size.c_str())};
+    RFWishedPaper paper{number(u"rowframe.print.paper.size"), std::max(number(u"rowframe.print.columns"), 1)};
     if (orientation == u"1" || orientation == u"2")
         paper.isLandscape = orientation == u"1";
     return paper;

@@ -67,7 +67,8 @@ RFPageWriter::RFPageWriter(std::u16string_view face, bool isFromRight, std::u16s
 
 double RFPageWriter::room(bool isLandscape) const {
     const CVSize upright = cvPaperSize(m_paper, kFine, kFine).value_or(CVSize());
-    return (isLandscape ? upright.height : upright.width) / 100.0 - 2 * margin;
+    const double all = (isLandscape ? upright.height : upright.width) / 100.0 - 2 * margin;
+    return (all + edge) / m_wished.columns - edge;
 }
 
 void RFPageWriter::turn(bool isLandscape) {

@@ -24,7 +24,7 @@ struct RFPageLook {
 
 // What a page gets later on. Otherwise it has the paper that is usual in the user's country, and lies as its rows need.
 struct RFWishedPaper {
-    int code = 0;
+    int code = 0, columns = 1; // as in a newspaper
     std::optional<bool> isLandscape = {};
 };
 

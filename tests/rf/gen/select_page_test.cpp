@@ -431,6 +431,7 @@ TEST_P(SelectPage, FitsThePaperThatItWillGet) {
     for (const auto& [changes, paper, orientation] :
          {std::tuple(u"rowframe.print.paper.size=9", "9", "2"),
           {u"rowframe.print.paper.size=11", "11", "1"},
+          {u"rowframe.print.columns=2", "9", "1"},
           {u"rowframe.print.paper.size=11 rowframe.print.orientation=2", "11", "2"}}) {
         Generated page(RFGenerated{rfSelectPage(*rows, changes), u""});
         EXPECT_EQ(page.answer("rowframe.print.paper.size"), paper);
