@@ -2,6 +2,7 @@
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/export/text_output.h"
 #include "runtime/export/writers.h"
+#include "runtime/text/language.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
 
@@ -11,27 +12,35 @@ namespace {
 
 constexpr size_t kLongestName = 63;
 constexpr int kWholeDigits = 33; // of the longest decimal
+constexpr int kLongestKey = 190; // characters that each database takes in a key
 
 struct Column : ShrExportColumn {
     bool isWhole = false; // its numbers fit an integer of 64 bits
 };
 
-// Texts may be longer than their column says, and numbers have more decimals.
+// Texts may be longer than their column says, and numbers have more decimals. Those of a key need a limit.
 std::vector<Column> measuredColumns(const ShrExportJob& job) {
     std::vector<Column> columns;
+    std::vector<size_t> longest(job.source.columns.size()); // texts
     for (const ShrExportColumn& column : job.source.columns)
         columns.push_back({column, rfIsNumeric(column.type) && column.type != RFValueType::number &&
                                        column.type != RFValueType::real && column.scale == 0});
     job.forEachRow([&](ShrExportJob::Line values) {
         for (size_t i = 0; i < values.size(); ++i) {
-            if (rfIsText(values[i].type) && !values[i].isNull() && int(values[i].text.size()) > columns[i].length)
-                columns[i].length = 0;
+            if (rfIsText(values[i].type) && !values[i].isNull())
+                longest[i] = std::max(longest[i], values[i].text.size());
             if (values[i].type != RFValueType::decimal || values[i].isNull())
                 continue;
             columns[i].scale = std::max(columns[i].scale, values[i].decimal.scale());
             columns[i].isWhole &= columns[i].scale == 0 && values[i].decimal.toInteger().has_value();
         }
     });
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const bool isOpen = columns[i].length == 0 || int(longest[i]) > columns[i].length;
+        columns[i].length = !isOpen                                         ? columns[i].length
+                            : columns[i].isKey && longest[i] <= kLongestKey ? kLongestKey
+                                                                            : 0;
+    }
     return columns;
 }
 
@@ -40,16 +49,39 @@ struct Key {
     int64_t highest = 0; // in the first column
 };
 
-// The key for the script: of whole numbers, and only where the rows have each key once, as a select may have joined
-// others to them. Databases differ in which texts are the same, and in how long a key may be.
+// Whether no two rows have the same texts in these columns, also for a database that tells neither capitals nor accents
+// apart.
+bool hasEachOnce(const ShrExportJob& job, const std::vector<size_t>& key) {
+    const ShrCollation words;
+    std::vector<std::u16string> rows;
+    bool isKey = true;
+    job.forEachRow([&](ShrExportJob::Line values) {
+        std::u16string& text = rows.emplace_back();
+        for (const size_t i : key) {
+            isKey &= !values[i].isNull();
+            text.append(u"|").append(ShrTrim(values[i].asText()));
+        }
+    });
+    std::ranges::sort(rows, [&](const auto& a, const auto& b) { return words.compare(a, b) < 0; });
+    return isKey && std::ranges::adjacent_find(
+                        rows, [&](const auto& a, const auto& b) { return words.haveSameLetters(a, b); }) == rows.end();
+}
+
+// The key for the script: of whole numbers and of short texts, and only where the rows have each key once, as a select
+// may have joined others to them.
 Key keyOf(const ShrExportJob& job, const std::vector<Column>& columns) {
     std::vector<size_t> key;
     for (size_t i = 0; i < columns.size(); ++i)
         if (columns[i].isKey)
             key.push_back(i);
-    bool isKey = !key.empty() && std::ranges::all_of(key, [&](size_t i) { return columns[i].isWhole; });
-    if (!isKey)
+    const auto isShort = [&](size_t i) {
+        return rfIsText(columns[i].type) && columns[i].length > 0 && columns[i].length <= kLongestKey;
+    };
+    bool isKey = std::ranges::all_of(key, [&](size_t i) { return columns[i].isWhole || isShort(i); });
+    if (key.empty() || !isKey)
         return {};
+    if (std::ranges::any_of(key, isShort))
+        return hasEachOnce(job, key) ? Key{key, 0} : Key();
     std::vector<std::vector<int64_t>> rows;
     job.forEachRow([&](ShrExportJob::Line values) {
         std::vector<int64_t>& numbers = rows.emplace_back();

@@ -60,6 +60,23 @@ TEST_P(SqlScript, MakesAndFillsATableNamedAfterTheFile) {
     EXPECT_EQ(database.query(uR"(select id from "my ""sales""" where note = 'new')"), "3\n");
 }
 
+// A list that is edited has to keep its key, whatever another database takes for the same.
+TEST_P(SqlScript, KeepsAKeyOfTextsWhereEachStandsOnce) {
+    for (const auto& [second, hasKey] : {std::pair(u"M8 x 20", true), {u"Écrou", true}, {u"ÉCROU M8", false}}) {
+        const Folder folder;
+        SavedReport report(tableOf(u"char(0) part, long pieces"));
+        report.instance->columns->columns[1].flags.set(RFColumnFlag::key);
+        report.add({u"Ecrou m8", u"5"});
+        report.add({second, u"7"});
+        ASSERT_EQ(report.save(folder / "parts.sql", -RF_SAVE_SQL), 2);
+        std::u16string script = ShrFromUtf8(folder.read("parts.sql"));
+        EXPECT_EQ(script.find(u"PRIMARY KEY (\"part\")") != script.npos, hasKey) << ShrToUtf8(script);
+        if (isMariaDb())
+            database.run(u"set sql_mode = 'ANSI'");
+        database.run(script + u"drop table parts");
+    }
+}
+
 TEST_F(Files, TextsThatLookLikeEscapesSurviveInXlsx) {
     SavedReport report(tableOf(u"char(40) note"));
     report.add({u"_x0041_x0042_ _x005F_\r\n_x41_"});
