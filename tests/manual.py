@@ -1,18 +1,27 @@
 #!/usr/bin/env python3
-"""manual.py BIN_FOLDER SOURCE_FOLDER: what the README and the manual show is true, and no example draws a warning."""
+"""manual.py BIN_FOLDER SOURCE_FOLDER: what the README and the manual show is true, and no example draws a warning.
+
+Recipes run twice, with the sample and with a reader's own tables.
+"""
+import csv
 import functools
 import itertools
 import os
 import pathlib
 import re
+import shlex
 import sqlite3
 import subprocess
 import sys
 import tempfile
 import textwrap
 
+import manual_answers
+import manual_tables
+
 programs, source = (pathlib.Path(word).resolve() for word in sys.argv[1:3])
 results = []
+say = str # or, while a reader's own tables are tried, what tells a recipe in their names
 
 
 def check(what, is_true, details=""):
@@ -21,10 +30,64 @@ def check(what, is_true, details=""):
         print(f"FAILED: {what}\n{details}")
 
 
+# Fonts that this machine lacks, and what an import was told to leave out.
+EXPECTED_REMARK = re.compile(".*(No installed font can show|which no installed font can show|These lines are left out).*\n")
+
+
 def run(command):
     """The command succeeds, and has no remarks."""
     done = subprocess.run(command, shell=True, text=True, capture_output=True, stdin=subprocess.DEVNULL)
-    check(command, done.returncode == 0 and not done.stderr, done.stderr)
+    remarks = EXPECTED_REMARK.sub("", done.stderr)
+    check(command, done.returncode == 0 and not remarks, remarks)
+
+
+def sales():
+    return say("out/sales.db")
+
+
+def plain(rows):
+    """Values as a file has them, whatever their types."""
+    def text(value):
+        try:
+            return f"{float(value):.9g}"
+        except (TypeError, ValueError):
+            return re.sub("( 00:00)?:00$", "", value or "")
+    return sorted([text(value) for value in row] for row in rows)
+
+
+def check_rows(what, found, wanted):
+    found, wanted = plain(found), plain(wanted)
+    check(what, found == wanted, "\n".join(f"found  {one}\nwanted {other}" for one, other in zip([*found, None], [*wanted, None]) if one != other)[:600])
+
+
+def check_select(what, select, arguments=()):
+    """The program has the same rows as the database, and they are those that the page promises."""
+    names = dict.fromkeys(re.findall(r"(?<!:):(\w+)", re.sub("'.*?'", "", select)))
+    database = sqlite3.connect(sales())
+    wanted = database.execute(select, dict(zip(names, arguments))).fetchall()
+    given = " ".join(f"--arg {shlex.quote(argument)}" for argument in arguments)
+    run(f"rowframe --db {sales()} {given} --no-headings -o figures.csv --select {shlex.quote(select)}")
+    answers = {say(question): answer for question, answer in manual_answers.ANSWERS.items()}
+    if "random()" not in select:
+        with open("figures.csv", newline="", encoding="utf-8") as file:
+            check_rows(what, (row or [""] for row in csv.reader(file)), wanted)
+    if answer := answers.get(what):
+        check_rows(what, wanted, answer(manual_answers.Tables(database), *arguments))
+    return what in answers
+
+
+def check_statements(code):
+    """Each select of a page gives what its remark says."""
+    database, titles = sqlite3.connect(sales()), []
+    for remark, statement in re.findall(r"(?:^-- (.*)\n)?((?:^(?!--).+\n)+?)(?<=;\n)", code, re.M):
+        titles = remark.split("; ") if remark else titles
+        if not statement.startswith(("SELECT", "WITH")) or not titles:
+            database.executescript(statement)
+            if say is not str:
+                manual_tables.more(database, statement)
+            continue
+        title = titles.pop(0)
+        check(f"{title} has an answer", check_select(title, statement.rstrip(";\n")))
 
 
 def blocks(text):
@@ -129,15 +192,12 @@ def check_page(page, examples):
         for line in "".join(code for _, code in blocks(text)).splitlines():
             check(f"{page.name} shows a line of code that readers see whole", len(line) <= WIDEST_CODE, line)
     for command in re.findall(r"\| `(rowframe [^`]+)` \|", text):
-        run(command.replace("--show", "-o window.png"))
+        check_command(command)
     for language, code in blocks(text):
-        if code.startswith("release ") and squeezed(code) not in examples: # those have their files beside them
-            pathlib.Path("shown.srf").write_text(code)
-            run(f"rowframe shown.srf --describe rowframe.units # {page.name}: {squeezed(code)[:60]}")
-        elif language in ("srf", "cpp"):
-            check(f"{page.name} quotes an example", squeezed(code) in examples, code)
-        elif language == "h": # declarations, which are made from the headers
+        if check_recipe(page, language, code, examples):
             continue
+        if language in ("srf", "cpp"):
+            check(f"{page.name} quotes an example", squeezed(code) in examples, code)
         elif language == "session":
             check_session(code)
         elif language in ("c", "python") and squeezed(code) in examples:
@@ -151,15 +211,74 @@ def check_page(page, examples):
             check_python(code)
         elif code.startswith("python3 "):
             check_server(code.replace("\\\n", " "))
-        elif language in ("csv", "json"): # is imported by the commands behind it
-            pathlib.Path(f"new.{language}").write_text(code)
-        elif language == "sql":
-            sqlite3.connect("out/sales.db").executescript(code)
-        elif language != "text": # commands for servers and files of the reader's own stand in blocks of that name
-            built = "" if "ROWFRAME_NO_PYTHON" in os.environ else r"|cc first\.c |\./first"
-            line = r"""(?:"[^"]*"|'[^']*'|[^"'\n])*""" # what stands in quotes may have several
-            for command in re.findall(rf"^(?:rowframe |cp -r examples/{built}){line}", code.replace("\\\n", " "), re.M):
-                run(command.replace("--show", "-o window.png"))
+
+
+made_for_the_sample = {"examples"} # and what is made out of them
+
+
+def check_command(command):
+    """It runs, and its rows are those that somebody who asks so wants."""
+    words = shlex.split(command)
+    options = {name: [value for word, value in itertools.pairwise(words) if word == name]
+               for name in ("--db", "--select", "--arg", "-o", ">", "--import")}
+    made = options["-o"] + options[">"] + words[-1:] * (words[0] == "cp")
+    if say is not str and made_for_the_sample & {word.split("/")[0] for word in words if word not in made}:
+        return made_for_the_sample.update(made)
+    made_for_the_sample.difference_update(made)
+    run(command.replace("--show", "-o window.png"))
+    if options["--db"] == [sales()] and options["--select"] and not options["--import"]:
+        check_select(" ".join(made) or squeezed(command), options["--select"][0], options["--arg"])
+
+
+def check_recipe(page, language, code, examples):
+    """What readers do at a terminal, with their tables in the place of ours. False is said of other code."""
+    if code.startswith("release ") and squeezed(code) not in examples: # those have their files beside them
+        pathlib.Path("shown.srf").write_text(say(code))
+        run(f"rowframe shown.srf --describe rowframe.units # {page.name}: {squeezed(code)[:60]}")
+        return True
+    if language in ("csv", "json"): # is imported by the commands behind it
+        pathlib.Path(f"new.{language}").write_text(say(code))
+    elif language == "sql":
+        check_statements(say(code))
+    elif language == "":
+        built = r"|cc first\.c |\./first" if say is str and "ROWFRAME_NO_PYTHON" not in os.environ else ""
+        line = r"""(?:"[^"]*"|'[^']*'|[^"'\n])*""" # what stands in quotes may have several
+        commands = re.findall(rf"^(?:rowframe |sed -i |cp -r examples/{built}){line}", code.replace("\\\n", " "), re.M)
+        for command in commands:
+            check_command(say(command))
+        return bool(commands)
+    return language in ("h", "text", "csv", "json", "sql") # declarations, and what is for servers and files of the reader's own
+
+
+def check_options(page):
+    """What stands in a table to be added to a command, or to be written behind --modify."""
+    lines = "".join(re.findall(r"^\|.*\n", page.read_text(), re.M))
+    for option in re.findall(r"`(--(?!arg|import)[\w-]+ [^`]+|gr_1[^`]+=[^`]+)`", lines):
+        rows = "* from orders" if re.search(r"paid|shipping|price", option) else "* from sales"
+        if option.startswith("gr_1"):
+            option, rows = f'--style graph --modify "{option}"', "region, amount from sales"
+        select = f'--select "select {rows}"' * ("--select" not in option)
+        if not re.search(r"\$\(|\.\.\.|&&|zoom", option): # the last one is for a window
+            output = "" if ">" in option else "-o option.pdf"
+            check_command(say(f"rowframe --db out/sales.db {output} {select} " + option.replace("\\|", "|")))
+
+
+def check_own_tables(pages, examples):
+    """Other names, whole amounts, days with times, several years, other scripts, long texts, nothing, and a thousand rows."""
+    global say
+    say = manual_tables.told
+    os.mkdir("own")
+    os.chdir("own")
+    os.symlink(source / "examples", "examples") # pictures
+    subprocess.run(["python3", source / "examples/make_sales.py", sales()], check=True)
+    manual_tables.make(sales())
+    for page in pages:
+        check_options(page)
+    for page in pages:
+        for language, code in blocks(page.read_text()):
+            check_recipe(page, language, code, examples)
+    os.chdir("..")
+    say = str
 
 
 def check_map():
@@ -228,8 +347,11 @@ with tempfile.TemporaryDirectory() as work:
     hosts = [file for file in (source / "examples").rglob("*") if file.suffix in (".c", ".cpp", ".h", ".py")]
     quotable = squeezed(" ".join(example.read_text() for example in [*examples, *hosts]))
     pages = [source / "README.md", source / "examples/README.md", *sorted((source / "docs").rglob("*.md"))]
+    for page in pages: # before one of them fills the catalog
+        check_options(page)
     for page in pages:
         check_page(page, quotable)
+    check_own_tables(pages, quotable)
     check_endings(pages)
     check_map()
     check_expressions()

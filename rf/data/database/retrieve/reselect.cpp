@@ -55,7 +55,7 @@ std::optional<std::u16string> buildSelect(const RFRowframe& report, CVTransactio
     // A plain select would read the snapshot of our transaction. FOR UPDATE reads the row as others have saved it
     // since.
     if (stored.writer.dialect().keepsView && transaction.connection->isWorking())
-        sql += u" FOR UPDATE";
+        sql.append(u" ").append(stored.writer.dialect().lock);
     return isWritten ? std::optional(sql) : std::nullopt;
 }
 

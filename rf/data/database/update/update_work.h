@@ -89,7 +89,7 @@ struct RFUpdateWork {
         if (select.sql.empty())
             return {};
         if (stored.writer.dialect().keepsView)
-            select.sql += u" FOR UPDATE";
+            select.sql.append(u" ").append(stored.writer.dialect().lock);
         return find(select, columns);
     }
 
