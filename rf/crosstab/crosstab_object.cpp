@@ -65,6 +65,8 @@ bool RFCrosstabGob::finishStatement(RFCompileContext& context) {
     const bool isCrosstab = context.instance.presentation == RFPresentation::crosstab;
     if (!isCrosstab)
         rfTellDoubt(context.instance, u"crosstab: This is no crosstab without rowframe(processing=4).");
+    else if (band->kind != RFBandKind::foreground)
+        rfTellDoubt(context.instance, u"crosstab: Only band=foreground makes a crosstab.");
     else if (!isOnly && !lists.values.empty())
         rfTellDoubt(context.instance, u"crosstab: The select fills the table itself, and rows=, columns= and values= "
                                       u"mean nothing. Write crosstabonly=yes.");

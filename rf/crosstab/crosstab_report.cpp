@@ -9,6 +9,7 @@
 #include "rf/engine/expr/explain.h"
 #include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/report/above/data_source.h"
 #include "rf/engine/report/messages.h"
@@ -151,6 +152,20 @@ void tellOfTotalsOfNothing(RFInstance& instance, const RFCrosstabLists& lists) {
     });
 }
 
+// Without a key over them, all columns look alike.
+void tellOfHeadings(RFInstance& instance, const RFInstance& design) {
+    bool isNamed = false, hasHeadings = false;
+    design.report->forEachObject([&](const RFGob& object) {
+        const bool isHeading = object.kind == RFObjectKind::text && object.band->kind == RFBandKind::header;
+        hasHeadings |= isHeading;
+        isNamed |= isHeading &&
+                   static_cast<const RFTextGob&>(object).text->source.find_first_of(u"@\t") != std::u16string::npos;
+    });
+    if (hasHeadings && !isNamed)
+        rfTellDoubt(instance, u"crosstab: No heading has an \"@\", so nothing says what each column is. Write "
+                              u"text=\"@key\" over the value.");
+}
+
 // Whether the column can hold the value. Small differences are allowed, because sums of fractions are not exact.
 bool holds(const RFColumnDef& column, const RFValue& value) {
     constexpr double kNoise = 1e-9;
@@ -257,6 +272,8 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
     m_instance.stopIfEnded();
     tellOfDoubtfulValues(m_instance, *source, *lists, grid);
     tellOfTotalsOfNothing(m_design ? *m_design : m_instance, *lists);
+    if (isDynamic)
+        tellOfHeadings(m_instance, m_design ? *m_design : m_instance);
     // These events come before the table changes, so that the host never sees an unfinished crosstab.
     if (!SetDerivedMessage(RFMessage::populatingCrosstab, rebuild) ||
         (isDynamic && !SetDerivedMessage(RFMessage::buildingCrosstab, rebuild)))

@@ -2,6 +2,7 @@
 #include "rf/crosstab/crosstab_report.h"
 #include "rf/data/database/connection.h"
 #include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/doubts.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -79,6 +80,9 @@ void RFCrosstabRF::renameSourceColumns() {
     if (m_source && int(names.size()) + 1 == m_source->columns->count())
         for (size_t i = 0; i < names.size(); ++i)
             m_source->columns->columns[i + 1].name = ShrLower(names[i]);
+    else if (m_source && !rfFindCrosstabObject(m_instance)->sourceNames.empty())
+        rfTellDoubt(m_instance, u"crosstab: sourcenames= does not count. It must have a name for each of the " +
+                                    ShrIntegerText(m_source->columns->count() - 1) + u" columns of the select.");
 }
 
 void RFCrosstabRF::giveTemplates(std::u16string RFCrosstabGob::*text, const std::u16string& value) {

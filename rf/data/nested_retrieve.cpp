@@ -6,6 +6,7 @@
 #include "rf/data/rest/rest_source.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/explain.h"
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/above/questions.h"
@@ -76,12 +77,16 @@ std::optional<RFRetrieveArgList> rfNestedBuildRetrieveArgs(RFInstance& child, in
     return list;
 }
 
-static std::u16string faultOfArguments(const RFReportGob& object, const RFInstance& child) {
+static std::u16string faultOfArguments(const RFReportGob& object, RFInstance& child) {
     std::u16string text =
         object.dataObject + u": nest_arguments= must give a value of the right type for each of its arguments";
     for (const RFRetrievalArgument& argument : child.columns->arguments)
         text += (&argument == &child.columns->arguments.front() ? u": " : u", ") + argument.name;
-    return text + u".";
+    text += u".";
+    for (const RFProperty& given : object.arguments)
+        if (given->deferred)
+            return text + rfExprRemark(*rfNestedParent(child), given->source);
+    return text;
 }
 
 // Whether the object's band is shown with the row. Nested reports in headers and footers of later pages are retrieved

@@ -73,6 +73,13 @@ bool isAsked(const RFInstance& instance, std::u16string_view name) {
     return isFound;
 }
 
+// Hosts, sorts and files know a column by its name alone.
+bool areTwoColumns(const RFColumnTable& table, std::u16string_view name) {
+    return std::ranges::count_if(table.columns, [&](const RFColumnDef& column) {
+               return !column.isDeleted() && ShrEqualsIgnoringCase(column.name, name);
+           }) > 1;
+}
+
 std::u16string_view expressionOf(const Meaning& meaning) {
     const RFProperty* const expression =
         meaning.field ? &static_cast<const RFComputeGob*>(meaning.field)->expression : nullptr;
@@ -255,7 +262,7 @@ void tellArguments(RFInstance& instance) {
         if (std::ranges::count(table.references, number, &RFArgumentRef::argument) == 0 && !isAsked(instance, name) &&
             rest.find(ShrLower(name)) == rest.npos)
             rfTellDoubt(instance, u"Nothing asks for the argument " + ShrNamed(name) + u". In a select it is " +
-                                      ShrNamed(u":" + name) + u".");
+                                      ShrNamed(u":" + name) + u", without quotes.");
     }
 }
 
@@ -265,7 +272,7 @@ void rfTellDoubtfulNames(RFInstance& instance) {
     if (instance.report->table)
         tellArguments(instance);
     for (const auto& [name, meanings] : meaningsOf(instance))
-        if (meanings.size() > 1 && isAsked(instance, name))
+        if (meanings.size() > 1 && (areTwoColumns(*instance.columns, name) || isAsked(instance, name)))
             tellName(instance, name, meanings);
     instance.report->forEachObject([&](RFGob& object) { rfTellDoubtfulNames(instance, object, {}); });
 }

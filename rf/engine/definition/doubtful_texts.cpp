@@ -21,7 +21,9 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
+#include <tuple>
 
 namespace {
 
@@ -123,11 +125,35 @@ void tellChoices(RFInstance& instance, const RFColumnDef& column) {
     if (!entries.empty() && column.values.find(u'\t') == column.values.npos && std::ranges::all_of(entries, hasSign))
         return rfTellDoubt(instance, ShrNamed(column.name) + u": values=" + ShrNamed(column.values) +
                                          u" stores all that people see. Between a word and its code stands \"~t\".");
-    const auto shown = std::ranges::find(entries, column.initial, &RFCodeTableEntry::display);
-    if (!column.initial.empty() && shown != entries.end() &&
-        std::ranges::count(entries, column.initial, &RFCodeTableEntry::value) == 0)
+    const std::u16string initial = rfInitialText(column.initial);
+    if (initial.empty() || std::ranges::count(entries, initial, &RFCodeTableEntry::value) > 0)
+        return;
+    const auto shown = std::ranges::find(entries, initial, &RFCodeTableEntry::display);
+    const bool isChoice = column.object && column.object->edit.control().isChoice && rfIsText(column.type);
+    if (shown != entries.end())
         rfTellDoubt(instance, ShrNamed(column.name) + u": initial=" + ShrNamed(column.initial) +
                                   u" is what people see. Write what is stored: " + ShrNamed(shown->value) + u".");
+    else if (isChoice && !entries.empty())
+        rfTellDoubt(instance, ShrNamed(column.name) + u": initial=" + ShrNamed(column.initial) +
+                                  u" is none of its choices, and would be stored. Write one of them, such as " +
+                                  ShrNamed(entries.front().value) + u".");
+}
+
+// Of a copied line that kept its place. One of the two cannot be seen.
+void tellCoveredFields(RFInstance& instance) {
+    std::map<std::tuple<const RFBand*, int32_t, int32_t>, const RFColumnGob*> places;
+    instance.report->forEachObject([&](const RFGob& object) {
+        if (object.kind != RFObjectKind::column || rfIsGrid(instance.presentation))
+            return;
+        const auto& field = static_cast<const RFColumnGob&>(object);
+        if (field.visible || !field.x->isConstant() || !field.y->isConstant())
+            return;
+        const auto [place, isFree] =
+            places.try_emplace({field.band, rfDesignedValue(field.x), rfDesignedValue(field.y)}, &field);
+        if (!isFree)
+            rfTellDoubt(instance, rfNameForAuthors(instance, field) + u": It stands in the same place as " +
+                                      ShrNamed(rfNameForAuthors(instance, *place->second)) + u", and covers it.");
+    });
 }
 
 void tellGroupOrders(RFInstance& instance) {
@@ -193,6 +219,7 @@ void rfTellDoubtfulTexts(RFInstance& instance) {
         tellFont(instance, object);
         tellAction(instance, object);
     });
+    tellCoveredFields(instance);
     tellGroupOrders(instance);
     rfTellSparseNames(instance);
     if (instance.report->table && !instance.report->table->filter.empty())

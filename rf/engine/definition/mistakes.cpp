@@ -58,6 +58,8 @@ std::u16string_view meantBy(std::u16string_view name) {
         {u"textcolor", u"color"},
         {u"top", u"y"},
         {u"hidden", u"visible"},
+        {u"order", u"sort"},
+        {u"where", u"filter"},
     };
     for (const auto& [word, meant] : kWords)
         if (ShrEqualsIgnoringCase(word, name))
@@ -154,8 +156,11 @@ std::u16string rfMistakeInValue(const RFCompileContext& context, std::u16string_
     if (token == u"(") // the beginning of a list
         return u"The value of " + ShrNamed(name) + u" is faulty" +
                (wanted.empty() ? u"." : u"; it takes " + wanted + u".");
-    return ShrNamed(name) + (wanted.empty() ? u" cannot be " : u" takes " + wanted + u", not ") + ShrShortened(token) +
-           u".";
+    const std::u16string mistake = ShrNamed(name) +
+                                   (wanted.empty() ? u" cannot be " : u" takes " + wanted + u", not ") +
+                                   ShrShortened(token) + u".";
+    const bool isWord = !token.empty() && ShrIsAlphabetic(token[0]) && attribute.words.empty();
+    return isWord && range.highest < INT16_MAX ? mistake + u" " + rfMeaningOfNumbers(name) : mistake;
 }
 
 std::u16string rfMistakeInStatement(const RFCompileContext& context) {
@@ -178,7 +183,8 @@ std::u16string rfMistakeInStatement(const RFCompileContext& context) {
             if (attribute.inStatement)
                 guess.consider(name);
         });
-    return u"There is no attribute " + ShrNamed(token) + u" here" + guess.endOfSentence();
+    return u"There is no attribute " + ShrNamed(token) + u" here" +
+           (token == u"expression" ? u"; a compute has one." : guess.endOfSentence());
 }
 
 void rfBlameOpenText(RFCompileContext& context) {
@@ -214,6 +220,24 @@ std::u16string rfUnknownStatement(const RFInstance& instance, std::u16string_vie
     for (const RFStatement* statement : rfStatements(instance))
         guess.consider(statement->keyword);
     return u"There is no statement " + ShrNamed(keyword) + guess.endOfSentence();
+}
+
+std::u16string rfMeaningOfNumbers(std::u16string_view attribute) {
+    constexpr std::pair<std::u16string_view, std::u16string_view> kMeanings[] = {
+        {u"action", u"2 retrieves, 11 adds a row, 10 deletes one, 13 saves."},
+        {u"alignment", u"0 is left, 1 right, 2 centred, 3 justified."},
+        {u"border", u"0 is none, 2 a box, 4 a line below, 5 lowered, 6 raised."},
+        {u"color", u"255 is red, 32768 green, 16711680 blue, 8421504 grey, 16777215 white."},
+        {u"font.weight", u"400 is normal, 700 bold."},
+        {u"print.orientation", u"1 is landscape, 2 portrait."},
+        {u"print.paper.size", u"1 is letter, 9 A4."},
+        {u"processing", u"0 is a page, 1 a grid, 2 labels, 3 a chart, 4 a crosstab."},
+        {u"units", u"1 is a pixel, 2 a thousandth of an inch, 3 of a centimetre."},
+    };
+    for (const auto& [name, meaning] : kMeanings)
+        if (attribute.ends_with(name))
+            return std::u16string(meaning);
+    return u"The reference tells what each number means.";
 }
 
 std::u16string rfUnusableMask(std::u16string_view mask) {

@@ -17,6 +17,8 @@ std::u16string rfMistakeInStatement(const RFCompileContext&);
 // has failed, this moves the scanner back to such a text, and the remark names it. It also knows names that lack both.
 void rfBlameOpenText(RFCompileContext&);
 std::u16string rfUnknownStatement(const RFInstance&, std::u16string_view keyword);
+// Of an attribute that takes a number where people expect a word, such as "right": "0 is left, 1 right, 2 centred."
+std::u16string rfMeaningOfNumbers(std::u16string_view attribute);
 std::u16string rfUnusableMask(std::u16string_view mask);
 std::u16string rfUnknownBand(std::u16string_view name);
 std::u16string rfUnknownObject(const RFInstance&, std::u16string_view name);

@@ -1,5 +1,6 @@
 #include "rf/engine/expr/explain.h"
 
+#include "rf/engine/definition/mistakes.h"
 #include "rf/engine/expr/compiler/parser.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/instance.h"
@@ -9,7 +10,9 @@
 #include "runtime/database/select/sql_text.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/guess.h"
+#include "runtime/text/readings.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -68,7 +71,8 @@ std::u16string_view faultyFieldIn(const RFInstance& instance, std::u16string_vie
         const RFGob* const field =
             next == ShrTokenClass::word ? instance.report->FindObjectByName(ShrLower(token)) : nullptr;
         if (field && field->kind == RFObjectKind::compute && instance.columns->numberOf(token) == 0 &&
-            static_cast<const RFComputeGob*>(field)->expression->deferred)
+            static_cast<const RFComputeGob*>(field)->expression->deferred &&
+            static_cast<const RFComputeGob*>(field)->expression->source != text) // the field itself
             return field->name;
     }
     return {};
@@ -79,8 +83,12 @@ std::u16string meantBy(std::u16string_view rest) {
     constexpr std::pair<std::u16string_view, std::u16string_view> kSigns[] = {
         {u"!=", u"; \"<>\" is unequal"},          {u"=", u"; a single \"=\" compares"},
         {u"&&", u"; \"and\" joins conditions"},   {u"||", u"; \"or\" joins conditions"},
+        {u"&", u"; \"+\" joins texts"},           {u"%", u"; 19 % is 0.19"},
+        {u"[", u"; a name stands as it is"},      {u"{", u"; a name stands as it is"},
         {u"is ", u"; isNull(...) asks for null"}, {u"'", u"; in a text, ~' is a quote"},
     };
+    if (rest.size() > 1 && rest[0] == u',' && ShrIsDigit(rest[1]))
+        return u"; decimals stand behind a point";
     for (const auto& [sign, meant] : kSigns)
         if (ShrLower(rest).starts_with(sign))
             return std::u16string(meant);
@@ -96,9 +104,11 @@ std::u16string rfExprRemark(RFInstance& instance, std::u16string_view text) {
     const bool isParsed = parser.parseExpression() != nullptr;
     const bool isWhole = isParsed && parser.scanner.peek() == ShrTokenClass::end;
     const std::u16string_view name = parser.unknownName;
-    if (!isWhole && !name.empty() && !instance.report->FindObjectByName(name)) {
+    if (!isWhole && !name.empty()) {
         const size_t behind = size_t(name.data() + name.size() - text.data());
-        return u" " + aboutName(instance, name, ShrTrim(text.substr(behind)).starts_with(u'('));
+        const bool isCalled = ShrTrim(text.substr(behind)).starts_with(u'(');
+        if (isCalled || !instance.report->FindObjectByName(name))
+            return u" " + aboutName(instance, name, isCalled);
     }
     if (const std::u16string_view faulty = isWhole ? u"" : faultyFieldIn(instance, text); !faulty.empty())
         return u" The field " + ShrNamed(faulty) + u" does not compile itself.";
@@ -126,16 +136,20 @@ void rfExprRefuse(RFInstance& told, RFInstance& owner, std::u16string_view list,
 }
 
 // The remark about a word like "center", or a colour like "#ff8000", where a number is wanted.
-static std::u16string asNumber(std::u16string_view text) {
+static std::u16string asNumber(std::u16string_view attribute, std::u16string_view text) {
     constexpr size_t kLength = 7;
+    if (const size_t end = text.find_first_not_of(u"0123456789", text.starts_with(u'-')); end != 0 && end != text.npos)
+        return u" Write the number alone: " + ShrNamed(text.substr(0, end)) + u".";
+    if (const std::optional<bool> answer = shrReadYesOrNo(text))
+        return u" Write " + ShrNamed(*answer ? u"1" : u"0") + u".";
     if (text.size() != kLength || text[0] != u'#' || text.find_first_not_of(u"0123456789abcdefABCDEF", 1) != text.npos)
-        return u" The reference tells what each number means.";
+        return u" " + rfMeaningOfNumbers(attribute);
     const long rgb = std::stol(ShrToUtf8(text.substr(1)), nullptr, 16);
     return u" As a colour, " + std::u16string(text) + u" is written " +
            ShrIntegerText((rgb & 0xFF) << 16 | (rgb & 0xFF00) | rgb >> 16) + u".";
 }
 
-std::u16string rfExprExplain(RFInstance& instance, const RFPropertyExpr& property) {
+std::u16string rfExprExplain(RFInstance& instance, std::u16string_view attribute, const RFPropertyExpr& property) {
     const bool isWhole = property.expected == RFExprKind::any || property.expected == RFExprKind::number ||
                          property.expected == RFExprKind::list;
     const size_t tab = isWhole ? std::u16string::npos : property.source.find(u'\t');
@@ -149,5 +163,6 @@ std::u16string rfExprExplain(RFInstance& instance, const RFPropertyExpr& propert
     std::u16string ignored;
     const bool isExpression =
         rfExprCompile(*instance.names, property.source, property.expected, RFExprForm::whole, ignored) != nullptr;
-    return message + (isExpression ? u" Before an expression \"~t\" must stand." : asNumber(property.source));
+    return message +
+           (isExpression ? u" Before an expression \"~t\" must stand." : asNumber(attribute, property.source));
 }

@@ -9,4 +9,4 @@ std::u16string rfExprRemark(RFInstance&, std::u16string_view text);
 // the remark as well.
 void rfExprRefuse(RFInstance& told, RFInstance& owner, std::u16string_view list, std::u16string_view message);
 // The compiler's message with the remark behind it.
-std::u16string rfExprExplain(RFInstance&, const RFPropertyExpr& uncompiled);
+std::u16string rfExprExplain(RFInstance&, std::u16string_view attribute, const RFPropertyExpr& uncompiled);

@@ -17,7 +17,7 @@ table(column=(type=char(20) name=region dbname="region" initial="none")
       column=(type=date name=sold dbname="sold" initial="today") arguments=(("since", date)))
 group(level=1 by=("region") sort="sum(amount for group 1) d" trailer.height=50)
 column(name=amount band=detail id=2 format="#,##0.00" x="0" y="0" width="60" height="45")
-column(name=sold band=detail id=3 format="d mmm yyyy" x="0" y="0" width="60" height="45")
+column(name=sold band=detail id=3 format="d mmm yyyy" x="60" y="0" width="60" height="45")
 compute(name=gross band=detail expression="amount * 1.2" format="#,0;[red]-0" x="0" y="0" width="60" height="45")
 compute(name=subtotal band=trailer.1 expression="sum(gross for group 1)" x="0" y="0" width="60" height="45")
 compute(name=average band=detail expression="subtotal / count(gross for group 1)" x="0" y="0" width="60" height="45")
@@ -77,6 +77,8 @@ TEST(Doubts, AreToldWithTheMend) {
         {u"sparse(",
          u"button(name=save band=summary text=\"a\" action=\"31\" x=\"0\" y=\"0\" width=\"60\" height=\"45\") sparse(",
          "save: There is no action=\"31\""},
+        {u"yyyy\" x=\"60\"", u"yyyy\" x=\"0\"", "sold: It stands in the same place as \"amount\""},
+        {u"name=amount", u"name=region", "column 1 of the table in expressions, and not column 2"},
         {u"release 25; ", u"release 25; rowframe(processing=1) ", "gets a column of its own beside it"},
         {u"sparse(", u"crosstab(band=foreground values=\"sum(amount for crosstab)\") sparse(",
          "rowframe(processing=4)"},
@@ -110,8 +112,8 @@ table(column=(type=long name=id dbname="id" key=yes identity=yes)
       column=(type=char(1) name=chosen dbname="chosen")
       retrieve="select id, c.name, c.town, 'N' as chosen from customers c" update="customers" updatewhere=1)
 column(name=name band=detail id=2 tabsequence=10 x="0" y="0" width="60" height="45")
-column(name=city band=detail id=3 tabsequence=20 x="0" y="0" width="60" height="45")
-column(band=detail id=4 tabsequence=30 x="0" y="0" width="60" height="45"))rf";
+column(name=city band=detail id=3 tabsequence=20 x="60" y="0" width="60" height="45")
+column(band=detail id=4 tabsequence=30 x="120" y="0" width="60" height="45"))rf";
 
 TEST(Doubts, OfWhatPeopleTypeAndNothingSaves) {
     const struct {

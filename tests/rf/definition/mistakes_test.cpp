@@ -50,6 +50,10 @@ TEST(Mistakes, OfDefinitionsTellTheMend) {
          "The text of \"height\" has no quote at its end."},
         {u"height=\"45\")", u"height=\"45\"", "A \")\" is missing before \"column\"."},
         {u"y=\"0\" ", u"y=\"0\", ", "No comma stands between attributes."},
+        {u"band=header", u"band=header[2]",
+         "There is no band header[2]: its statement, header[2](height=...), must stand before."},
+        {u"release 25;", u"release 25; rowframe(print.paper.size=A4)",
+         "\"print.paper.size\" takes a whole number without quotes from 0 to 32000, not A4. 1 is letter, 9 A4."},
         {u"header(", u"// the title\nheader(",
          "A statement begins with its name, and nothing stands between statements."},
         {u"header(", u"group(level=1 by=(\"region\")) header(", "The table statement must stand before its groups."},
@@ -80,6 +84,8 @@ TEST(Mistakes, OfRequestsTellTheMend) {
         {u"create txet(name=a)", "There is no statement \"txet\"; did you mean \"text\"?"},
         {u"total.expression='sum(amuont for all)'",
          "Expecting NUMBER expression. Nothing is called \"amuont\"; did you mean \"amount\"?"},
+        {u"total.expression='amount * 1,19'",
+         "Expression is not valid. It cannot be read from \",19\" on; decimals stand behind a point."},
     };
     for (const auto& [change, remark] : changes) {
         const ShrReasonScope call;
@@ -114,6 +120,8 @@ TEST(Mistakes, OfExpressionsTellTheMend) {
         {u"if(amount = 3 && amount = 2, 1, 2)",
          "It cannot be read from \"&& amount = 2, 1, 2)\" on; \"and\" joins conditions."},
         {u"case(amount when > 3 then 1 else 2)", "A comparison begins with \"is\": when is > ..."},
+        {u"region & ' '", "It cannot be read from \"& ' '\" on; \"+\" joins texts."},
+        {u"'Page ' + page", "A function has parentheses: page()."},
         {u"region == 'North'", "It cannot be read from \"= 'North'\" on; a single \"=\" compares."},
     };
     for (const auto& [expression, remark] : cases) {

@@ -241,7 +241,11 @@ RFBand* rfSyntaxParseBandRef(RFCompileContext& context) {
     if (number != 0) {
         auto found = std::find_if(report.headers.begin(), report.headers.end(),
                                   [&](const auto& header) { return header->index + 1 == number; });
-        return found == report.headers.end() ? nullptr : found->get();
+        if (found != report.headers.end())
+            return found->get();
+        const std::u16string band = u"header[" + ShrIntegerText(number) + u"]";
+        context.refuse(u"There is no band " + band + u": its statement, " + band + u"(height=...), must stand before.");
+        return nullptr;
     }
     if (*name == u"detail")
         return report.detail.get();

@@ -153,8 +153,12 @@ RFExprParser::Node RFExprParser::parseName() {
         node = parseFunction(name);
     else if (int column = columnNamed(name))
         node = makeItemReference(column, name.ends_with(kOriginal));
-    else if (!(node = parseComputedField(name)) && !(node = parseArgument(name)) && !rfExprFindFunction(name).empty())
+    else if (!(node = parseComputedField(name)) && !(node = parseArgument(name)) && !rfExprFindFunction(name).empty()) {
         fail(RFMessage::openExpected);
+        const bool isAlone = before == 0 && scanner.peek() == ShrTokenClass::end; // "right", as in alignment="right"
+        if (remark.empty() && !isAlone)
+            remark = u"A function has parentheses: " + name + u"().";
+    }
     if (!node && (!hasFailed() || (m_error == RFMessage::unknownFunction && unknownName.empty())))
         unknownName = written;
     if (!node && !hasFailed())

@@ -50,6 +50,11 @@ void tellOfList(RFInstance& instance, const RFColumnGob& object, RFDropDownRepor
                         (isOtherKind ? u" has another type." : u" must hold what this column holds."));
 }
 
+std::u16string valuesOf(const RFInstance& instance, const RFColumnGob& object) {
+    return u"values=" + ShrNamed(instance.columns->columns[size_t(object.column)].values) +
+           u". First stands what people see, and behind \"~t\" what is stored.";
+}
+
 // A box and buttons show nothing of a value that they do not know, and so seem to say something else.
 void tellOfChoice(RFInstance& instance, const RFColumnGob& object) {
     const auto* const box = object.editAs<RFCheckBoxSettings>();
@@ -61,14 +66,25 @@ void tellOfChoice(RFInstance& instance, const RFColumnGob& object) {
     });
     if (codes.missed.isNull())
         return;
-    const std::u16string& values = instance.columns->columns[size_t(object.column)].values;
     rfTellDoubt(rfNestedOwner(instance),
                 rfNameForAuthors(instance, object) + u": The database has " + ShrNamed(codes.missed.asText()) +
                     (box ? u", which is neither checkbox.on=" + ShrNamed(box->on) + u" nor checkbox.off=" +
                                ShrNamed(box->off) + u", and is shown " + (box->off.empty() ? u"with" : u"without") +
                                u" a tick. Write what is stored."
-                         : u", and no button stands for it: values=" + ShrNamed(values) +
-                               u". Behind \"~t\" stands what is stored."));
+                         : u", and no button stands for it: " + valuesOf(instance, object)));
+}
+
+// A list that knows nothing of what the column holds would store something else, too.
+void tellOfCodes(RFInstance& instance, const RFColumnGob& object) {
+    const Codes codes = codesOf(instance.columns->primary, object.column, [&](const RFValueView& code, int) {
+        return rfFindCode(instance, object, code.asText()) >= 0;
+    });
+    const bool isReversed =
+        !codes.missed.isNull() && object.codeTable(instance).findDisplay(codes.missed.asText()) >= 0;
+    if (!codes.hasFound && !codes.missed.isNull() && (isReversed || !object.edit.has(RFEditOption::allowEdit)))
+        rfTellDoubt(rfNestedOwner(instance), rfNameForAuthors(instance, object) + u": The database has " +
+                                                 ShrNamed(codes.missed.asText()) +
+                                                 u", and the list does not know it: " + valuesOf(instance, object));
 }
 
 } // namespace
@@ -82,8 +98,11 @@ void rfTellUnfoundCodes(RFInstance& instance) {
             object.edit.has(RFEditOption::autoRetrieve) ? RFDropDownReport::of(instance, object) : nullptr;
         if (list && !list->entries().empty())
             tellOfList(instance, object, *list);
-        const bool hasChoices = !object.edit.control().hasButtons || !object.codeTable(instance).entries.empty();
-        if (object.edit.control().isChoice && hasChoices)
+        const RFEditControl& control = object.edit.control();
+        const bool hasCodes = !object.codeTable(instance).entries.empty();
+        if (control.isChoice && (!control.hasButtons || hasCodes))
             tellOfChoice(instance, object);
+        else if (hasCodes && ((control.isList && !control.listsReport) || rfHasImpliedList(instance, object)))
+            tellOfCodes(instance, object);
     });
 }

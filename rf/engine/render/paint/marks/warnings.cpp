@@ -23,11 +23,13 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 namespace {
 struct Warned {
     std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers, ofTexts, ofReports, ofCharts, ofDates;
+    std::set<const RFBand*> ofBands;
     bool ofDefinition = false, ofSheetsAcross = false, ofLabels = false, ofColumns = false, ofColors = false,
          ofLetter = false;
 };
@@ -126,6 +128,12 @@ void rfWarnOfCutText(RFInstance& instance, const RFGob& object, std::u16string_v
 void rfWarnOfLowBand(RFInstance& instance, const RFGob& object, std::u16string_view text) {
     const RFBandKind band = object.band->kind;
     const bool isPage = band == RFBandKind::background || band == RFBandKind::foreground;
+    // A band that is lower than its objects is told once.
+    const auto* const box = dynamic_cast<const RFBoxGob*>(&object);
+    if (box && !isPage && !object.labelOriginal && !object.band->heightAutosize &&
+        int64_t(rfDesignedValue(box->y)) + rfDesignedValue(box->height) > object.band->height &&
+        !instance.states.of<Warned>().ofBands.insert(object.band).second)
+        return;
     const std::u16string_view why = object.labelOriginal ? u"The label is too low"
                                     : isPage             ? u"The paper is too low"
                                                          : u"Its band is too low";
@@ -144,11 +152,12 @@ void rfWarnOfDefinition(RFInstance& instance) {
     };
     const auto faultOf = [&](std::u16string_view name, const RFProperty& property) {
         return std::u16string(name) + u"=\"" + property->source + u"\" does not compile. " +
-               rfExprExplain(instance, *property);
+               rfExprExplain(instance, name, *property);
     };
     // Nested reports and drop-down lists often do without headings.
     const bool isPart = instance.isNestedChild || instance.isDropDownChild;
     bool isEmpty = instance.presentation != RFPresentation::richText;
+    std::map<const RFBand*, std::vector<const RFGob*>> lost;
     instance.report->forEachObject([&](RFGob& object) {
         isEmpty = false;
         const bool isCopy = object.flags.has(RFObjectFlag::labelCopy);
@@ -157,8 +166,14 @@ void rfWarnOfDefinition(RFInstance& instance) {
                 warn(instance, object, faultOf(attribute.name, property));
         });
         if (lacksHeight(*object.band) && !rfIsHiddenByDesign(object) && !isCopy && !isPart)
-            warn(instance, object, u"Its band has no height, so it is not shown.");
+            lost[object.band].push_back(&object);
     });
+    for (const auto& [band, objects] : lost)
+        warn(instance, *objects.front(),
+             u"Its band has no height, so it is not shown" +
+                 (objects.size() == 1
+                      ? u"."
+                      : u", nor are " + ShrIntegerText(int64_t(objects.size()) - 1) + u" others there."));
     if (isEmpty)
         ShrLog(ShrLogSeverity::warning, u"There is no object in any band, so nothing is shown.");
     for (const auto& group : instance.report->groups)
@@ -220,8 +235,16 @@ void rfWarnOfCutColumns(RFInstance& instance, int32_t width) {
 }
 
 void rfWarnOfCutLabels(RFInstance& instance) {
-    if (instance.presentation != RFPresentation::label)
+    if (instance.presentation != RFPresentation::label || instance.states.of<Warned>().ofLabels)
         return;
+    const int32_t width = instance.report->settings.label.width;
+    for (const auto& object : instance.report->detail->objects)
+        if (const auto* box = dynamic_cast<const RFBoxGob*>(object.get());
+            box && !box->flags.has(RFObjectFlag::labelCopy) && !rfIsHiddenByDesign(*box) &&
+            ((width > 0 && rfDesignedValue(box->x) >= width) ||
+             (!box->band->heightAutosize && rfDesignedValue(box->y) >= box->band->height)) &&
+            instance.states.of<Warned>().ofTexts.insert(box).second)
+            warn(instance, *box, u"It stands beyond its label, and is not shown.");
     const CVRect last = rfLabelRect(*instance.report, instance.rowsPerDetail - 1);
     const int32_t rounding = rfRoundingOnPaper(instance.units.printerY);
     if ((last.right - rounding > instance.view.width - instance.view.marginLeft ||
