@@ -53,6 +53,9 @@ private:
         const ShrSqlSelect& select = m_tree.selects[size_t(m_tree.top)];
         if (!select.isUnderstood)
             return;
+        const auto isMissing = [](const ShrSqlColumn& column) { return ShrTrim(column.text).empty(); };
+        if (std::ranges::any_of(select.columns, isMissing)) // the database will tell
+            return;
         size_t place = 0;
         for (size_t number = 1; number < m_columns.size() && place < select.columns.size(); ++number) {
             if (!m_columns[number].isFetched())

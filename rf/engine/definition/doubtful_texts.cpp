@@ -19,6 +19,7 @@
 #include "runtime/text/guess.h"
 #include "runtime/text/pieces.h"
 #include "runtime/text/text.h"
+#include "runtime/value/null_code.h"
 
 #include <algorithm>
 #include <map>
@@ -80,7 +81,12 @@ void tellEditor(RFInstance& instance, const RFGob& object) {
     if (object.kind != RFObjectKind::column)
         return;
     const auto& column = static_cast<const RFColumnGob&>(object);
-    if (column.edit.control().hasButtons && column.codeTable(instance).entries.empty())
+    const size_t choices = column.edit.control().hasButtons ? column.codeTable(instance).entries.size() : 0;
+    if (choices > 0 && (choices == 1 || column.limit < 1))
+        rfTellDoubt(instance, rfNameForAuthors(instance, object) +
+                                  (choices == 1 ? u": A single button is not shown; a checkbox is for yes and no."
+                                                : u": radiobuttons.columns must be 1 or more, or no button is shown."));
+    if (column.edit.control().hasButtons && choices == 0)
         rfTellDoubt(instance, rfNameForAuthors(instance, object) +
                                   u": There are no buttons, for its column of the table has no values=\"One/Two/\".");
     const auto* edit = column.editAs<RFEditMaskSettings>();
@@ -126,6 +132,16 @@ void tellChoices(RFInstance& instance, const RFColumnDef& column) {
         return rfTellDoubt(instance, ShrNamed(column.name) + u": values=" + ShrNamed(column.values) +
                                          u" stores all that people see. Between a word and its code stands \"~t\".");
     const std::u16string initial = rfInitialText(column.initial);
+    const size_t room = rfIsText(column.type) && column.length > 1 ? size_t(column.length) - 1 : SIZE_MAX;
+    const auto isLong = [&](const RFCodeTableEntry& entry) {
+        return entry.value.size() > room && entry.value != kNullCode;
+    };
+    const auto longEntry = std::ranges::find_if(entries, isLong);
+    if (longEntry != entries.end() || initial.size() > room)
+        return rfTellDoubt(
+            instance, ShrNamed(column.name) + u": There is no room in char(" + ShrIntegerText(int64_t(room)) +
+                          u") for " + ShrNamed(longEntry != entries.end() ? longEntry->value : initial) +
+                          u", which its " + (longEntry != entries.end() ? u"choices" : u"initial=") + u" would store.");
     if (initial.empty() || std::ranges::count(entries, initial, &RFCodeTableEntry::value) > 0)
         return;
     const auto shown = std::ranges::find(entries, initial, &RFCodeTableEntry::display);

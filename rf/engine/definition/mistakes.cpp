@@ -163,6 +163,14 @@ std::u16string rfMistakeInValue(const RFCompileContext& context, std::u16string_
     return isWord && range.highest < INT16_MAX ? mistake + u" " + rfMeaningOfNumbers(name) : mistake;
 }
 
+std::u16string rfMisplacedAttribute(std::u16string_view name) {
+    constexpr std::u16string_view kOfTableColumns[] = {u"dbname", u"identity",   u"initial", u"key",
+                                                       u"update", u"validation", u"values"};
+    return std::ranges::count(kOfTableColumns, ShrLower(name)) > 0
+               ? ShrNamed(name) + u" stands in the column of the table, column=(type=...), and not in the field."
+               : std::u16string();
+}
+
 std::u16string rfMistakeInStatement(const RFCompileContext& context) {
     ShrTokenizer scanner = context.scanner;
     const ShrTokenClass next = scanner.peek();
@@ -173,16 +181,25 @@ std::u16string rfMistakeInStatement(const RFCompileContext& context) {
         return u"A quote opens here, and none closes it.";
     if (token == u",")
         return u"No comma stands between attributes.";
+    const size_t behind = scanner.position(), start = behind - std::min(behind, token.size());
+    scanner.moveTo(0);
+    if (start > 0 && scanner.rest()[start - 1] == u'"')
+        return u"A quote within a text is written ~\".";
+    scanner.moveTo(behind);
     if (next != ShrTokenClass::word)
         return ShrNamed(token) + u" is no attribute. Is a quote or a \")\" missing before it?";
     if (scanner.peek() == ShrTokenClass::open && rfStatementOf(context.instance, token))
         return u"A \")\" is missing before " + ShrNamed(token) + u".";
     ShrGuess guess(meantBy(token));
+    bool isField = false;
     if (context.lastTable)
         context.lastTable->forEachAttribute([&](std::u16string_view name, const RFAttribute& attribute) {
+            isField |= name == u"tabsequence";
             if (attribute.inStatement)
                 guess.consider(name);
         });
+    if (const std::u16string misplaced = rfMisplacedAttribute(token); isField && !misplaced.empty())
+        return misplaced;
     return u"There is no attribute " + ShrNamed(token) + u" here" +
            (token == u"expression" ? u"; a compute has one." : guess.endOfSentence());
 }

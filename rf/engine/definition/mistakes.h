@@ -19,6 +19,8 @@ void rfBlameOpenText(RFCompileContext&);
 std::u16string rfUnknownStatement(const RFInstance&, std::u16string_view keyword);
 // Of an attribute that takes a number where people expect a word, such as "right": "0 is left, 1 right, 2 centred."
 std::u16string rfMeaningOfNumbers(std::u16string_view attribute);
+// Of an attribute of a table's column that somebody gives to the field. Empty for others.
+std::u16string rfMisplacedAttribute(std::u16string_view name);
 std::u16string rfUnusableMask(std::u16string_view mask);
 std::u16string rfUnknownBand(std::u16string_view name);
 std::u16string rfUnknownObject(const RFInstance&, std::u16string_view name);

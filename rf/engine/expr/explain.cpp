@@ -162,7 +162,7 @@ std::u16string rfExprExplain(RFInstance& instance, std::u16string_view attribute
         return message + rfExprRemark(instance, property.source.substr(tab + 1));
     std::u16string ignored;
     const bool isExpression =
-        rfExprCompile(*instance.names, property.source, property.expected, RFExprForm::whole, ignored) != nullptr;
+        rfExprCompile(*instance.names, property.source, RFExprKind::any, RFExprForm::whole, ignored) != nullptr;
     return message +
            (isExpression ? u" Before an expression \"~t\" must stand." : asNumber(attribute, property.source));
 }

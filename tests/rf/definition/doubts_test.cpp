@@ -79,6 +79,8 @@ TEST(Doubts, AreToldWithTheMend) {
          "save: There is no action=\"31\""},
         {u"yyyy\" x=\"60\"", u"yyyy\" x=\"0\"", "sold: It stands in the same place as \"amount\""},
         {u"name=amount", u"name=region", "column 1 of the table in expressions, and not column 2"},
+        {u"initial=\"none\"", u"values=\"North~tNorth of the river and beyond/\"",
+         "There is no room in char(20) for \"North of the river and beyond\""},
         {u"release 25; ", u"release 25; rowframe(processing=1) ", "gets a column of its own beside it"},
         {u"sparse(", u"crosstab(band=foreground values=\"sum(amount for crosstab)\") sparse(",
          "rowframe(processing=4)"},

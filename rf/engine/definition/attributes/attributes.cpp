@@ -315,8 +315,11 @@ bool RFAttributeTable::parseValue(RFCompileContext& context, const Entry& entry,
     if (entry.section->ignoresParenthesis)
         context.scanner.expect(ShrTokenClass::open);
     void* member = entry.memberOf(object);
-    if (!attribute.inStatement || !member)
-        return context.refuse(u"\"" + entry.name + u"\" is only for requests to a running report.");
+    if (!attribute.inStatement || !member) {
+        const std::u16string misplaced = rfMisplacedAttribute(entry.name);
+        return context.refuse(misplaced.empty() ? u"\"" + entry.name + u"\" is only for requests to a running report."
+                                                : misplaced);
+    }
     if (!context.acceptEquals())
         return false;
     context.wanted = {};

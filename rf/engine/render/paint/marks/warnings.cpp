@@ -14,6 +14,7 @@
 #include "rf/engine/render/layout/label_layout.h"
 #include "rf/engine/render/layout/nested_width.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
@@ -42,6 +43,28 @@ bool lacksHeight(const RFBand& band) {
     const RFBandsLeftOut* const leftOut = band.instance.states.find<RFBandsLeftOut>();
     return band.height <= 0 && !(leftOut && leftOut->bands.contains(&band)) && !band.heightAutosize &&
            band.kind != RFBandKind::background && band.kind != RFBandKind::foreground;
+}
+
+// A crosstab has copies of a field for each key. What is told of one of them holds for all.
+const RFGob& firstCopyOf(const RFInstance& instance, const RFGob& object) {
+    const auto* const box = dynamic_cast<const RFBoxGob*>(&object);
+    if (!box || !rfDesignCopyOf(instance))
+        return object;
+    for (const auto& each : object.band->objects) {
+        const auto* const other = dynamic_cast<const RFBoxGob*>(each.get());
+        if (other && other->kind == object.kind && rfDesignedValue(other->y) == rfDesignedValue(box->y) &&
+            rfDesignedValue(other->width) == rfDesignedValue(box->width))
+            return *other;
+    }
+    return object;
+}
+
+// True the first time.
+bool isNew(const RFInstance& instance, std::set<const RFGob*>& told, const RFGob& object) {
+    if (!told.insert(&object).second)
+        return false;
+    const RFGob& first = firstCopyOf(instance, object);
+    return &first == &object || told.insert(&first).second;
 }
 
 bool countsSheetsAcross(RFRowframe& report) {
@@ -107,8 +130,8 @@ void rfWarnOfDisorderedDates(RFInstance& instance, const RFGob& object) {
 }
 
 void rfWarnOfNarrowField(RFInstance& instance, const RFGob& object, std::u16string_view number, bool isReadable) {
-    if (instance.states.of<Warned>().ofNumbers.insert(&object).second)
-        warn(instance, object,
+    if (isNew(instance, instance.states.of<Warned>().ofNumbers, object))
+        warn(instance, firstCopyOf(instance, object),
              u"It is too narrow for " + std::u16string(ShrTrim(number)) +
                  (isReadable ? u", which has smaller letters." : u"; ### stands in its place."));
 }
@@ -116,7 +139,7 @@ void rfWarnOfNarrowField(RFInstance& instance, const RFGob& object, std::u16stri
 void rfWarnOfCutText(RFInstance& instance, const RFGob& object, std::u16string_view text, std::u16string_view why) {
     // Once for all labels, whose copies have no names.
     const RFGob& defined = object.labelOriginal ? *object.labelOriginal : object;
-    if (!instance.states.of<Warned>().ofTexts.insert(&defined).second)
+    if (!isNew(instance, instance.states.of<Warned>().ofTexts, defined))
         return;
     constexpr size_t kMostShown = 60;
     std::u16string shown(ShrTrim(text).substr(0, kMostShown));
@@ -158,22 +181,25 @@ void rfWarnOfDefinition(RFInstance& instance) {
     const bool isPart = instance.isNestedChild || instance.isDropDownChild;
     bool isEmpty = instance.presentation != RFPresentation::richText;
     std::map<const RFBand*, std::vector<const RFGob*>> lost;
+    std::set<std::pair<const RFGob*, std::u16string_view>> toldOfCopies;
     instance.report->forEachObject([&](RFGob& object) {
         isEmpty = false;
         const bool isCopy = object.flags.has(RFObjectFlag::labelCopy);
         object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute& attribute) {
-            if (isNewFault(property) && !isCopy)
+            if (isNewFault(property) && !isCopy &&
+                toldOfCopies.insert({&firstCopyOf(instance, object), attribute.name}).second)
                 warn(instance, object, faultOf(attribute.name, property));
         });
         if (lacksHeight(*object.band) && !rfIsHiddenByDesign(object) && !isCopy && !isPart)
             lost[object.band].push_back(&object);
     });
-    for (const auto& [band, objects] : lost)
-        warn(instance, *objects.front(),
-             u"Its band has no height, so it is not shown" +
-                 (objects.size() == 1
-                      ? u"."
-                      : u", nor are " + ShrIntegerText(int64_t(objects.size()) - 1) + u" others there."));
+    instance.report->forEachBand([&](const RFBand& band) {
+        if (const std::vector<const RFGob*>& objects = lost[&band]; !objects.empty())
+            warn(instance, *objects.front(),
+                 objects.size() == 1 ? u"Its band has no height, so it is not shown."
+                                     : u"Its band has no height, so none of the " +
+                                           ShrIntegerText(int64_t(objects.size())) + u" objects there is shown.");
+    });
     if (isEmpty)
         ShrLog(ShrLogSeverity::warning, u"There is no object in any band, so nothing is shown.");
     for (const auto& group : instance.report->groups)
