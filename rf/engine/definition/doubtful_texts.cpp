@@ -162,7 +162,10 @@ void tellCoveredFields(RFInstance& instance) {
         if (object.kind != RFObjectKind::column || rfIsGrid(instance.presentation))
             return;
         const auto& field = static_cast<const RFColumnGob&>(object);
-        if (field.visible || !field.x->isConstant() || !field.y->isConstant())
+        const bool makesRoom = field.flags.hasAny({RFObjectFlag::heightAutosize, RFObjectFlag::slideUpDirectlyAbove,
+                                                   RFObjectFlag::slideUpAllAbove, RFObjectFlag::slideLeft});
+        const auto isFixed = [](const RFProperty& place) { return place && place->isConstant(); };
+        if (field.visible || makesRoom || !isFixed(field.x) || !isFixed(field.y))
             return;
         const auto [place, isFree] =
             places.try_emplace({field.band, rfDesignedValue(field.x), rfDesignedValue(field.y)}, &field);

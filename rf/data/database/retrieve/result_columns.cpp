@@ -1,5 +1,6 @@
 #include "rf/data/database/retrieve/result_columns.h"
 
+#include "rf/engine/definition/doubts.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
@@ -204,8 +205,21 @@ std::vector<ShrDbWanted> rfWantedFor(const RFColumnTable& table, const std::vect
     return wanted;
 }
 
+// A day that is changed takes the time with it, which nobody has seen.
+static void tellLostTimes(RFInstance& instance, const std::vector<RFColumnDef>& columns,
+                          const std::vector<ShrDbColumn>& result, const RFColumnMatch& match) {
+    for (size_t i = 0; i < result.size() && !instance.report->table->updateTable.empty(); ++i) {
+        const RFColumnDef& column = columns[size_t(match.targets[i])];
+        if (match.targets[i] != 0 && column.type == RFValueType::date && result[i].type == ShrDbType::datetime &&
+            column.flags.has(RFColumnFlag::updatable))
+            rfTellDoubt(instance, ShrNamed(column.name) + u" is a date, and the database has a time there, too. Who "
+                                                          u"changes the day sets it to midnight: write type=datetime.");
+    }
+}
+
 void rfWarnOfOtherColumns(RFInstance& instance, const std::vector<RFColumnDef>& columns,
                           const std::vector<ShrDbColumn>& result, const RFColumnMatch& match) {
+    tellLostTimes(instance, columns, result, match);
     const std::u16string fault = faultOf(columns, result, match);
     if (!fault.empty() && !std::exchange(instance.states.of<Warned>().ofOtherColumns, true))
         ShrLog(ShrLogSeverity::warning, fault);
