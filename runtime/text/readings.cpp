@@ -238,6 +238,16 @@ ShrDateReadings ShrDateOrders::read(std::u16string_view text, bool isForDay) con
     return readings;
 }
 
+std::optional<RFDateTime> ShrDateOrders::firstDayOf(std::u16string_view month) const {
+    if (!shrHasWholeYear(month))
+        return std::nullopt;
+    const std::u16string text(month);
+    for (const std::u16string& day : {u"1 " + text, text + u"-01", u"1/" + text})
+        if (const auto first = ShrDateTimeParse(shrWithPlainSigns(day), ShrDateTimeKind::date, m_regions[0]))
+            return first->dateOnly();
+    return std::nullopt;
+}
+
 // That in which people of the region read it.
 std::optional<ShrDateOrder> ShrDateOrders::ownOrder(std::u16string_view text, const ShrDateReadings& readings) const {
     const std::vector<RFDateTime> meant = shrMomentsMeant(text, ShrDateTimeKind::dateTime, *m_own);

@@ -37,6 +37,7 @@ public:
     ShrDateOrders(const ShrRegion& region, bool isOrderKnown);
 
     ShrDateReadings read(std::u16string_view text, bool isForDay) const;
+    std::optional<RFDateTime> firstDayOf(std::u16string_view month) const; // "Jan 2026", "2026-01" and "01/2026"
     // How such a date is meant where nothing else tells.
     std::optional<ShrDateOrder> usual(std::u16string_view text) const;
     bool isToldBySigns(std::u16string_view text) const;

@@ -110,6 +110,7 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.csv", "a, b\n\"1\", \"2,3\" \n 4 ,5\n", "1|2,3|null\n 4 |5|null\n"},
         {"t.csv", "a, b, c\n11, TSV Neu, \"x\"\n12,  Aue, \n", "11|TSV Neu|x\n12| Aue|null\n"},
         {"t.csv", "a,b\n19\" wheel,2\n", "19\" wheel|2|null\n"},
+        {"t.csv", "a,b\nA1  ,x\nB12 ,y\n", "A1|x|null\nB12|y|null\n"}, // filled up to one width
         {"t.csv", "a,b\n\n1,2\n\n,\n3,4\n,\n,\n\n", "1|2|null\n3|4|null\n"},
         {"t.csv", "a,b,,\n1,2,,\n3\n", "1|2|null\n3|null|null\n"},
         {"t.csv", "\"a\",\"b\",\"\",\"\"\n\"1\",\"2\",\"x\",\"\"\n", "1|2|null\n"},
@@ -191,6 +192,9 @@ TEST_F(NamedImport, WhatStaysEmptyOrIsInAnotherCurrencyIsTold) {
            "item,amount,Money,Kind\nTea,5,EUR,VAT\nCup,7,USD,TAX\n");
     EXPECT_NE(warnings.texts.find("Money has EUR and USD"), std::string::npos);
     EXPECT_EQ(warnings.texts.find("Kind has"), std::string::npos);
+    warnings.texts.clear();
+    import(tableOf(u"char(9) item, decimal(2) amount"), "t.csv", "item,Amount (EUR),Paid in\nTea,5,EUR\nCup,7,USD\n");
+    EXPECT_EQ(warnings.texts.find("Paid in has"), std::string::npos) << warnings.texts;
 }
 
 TEST_F(NamedImport, AnAmountThatMayBeCutOffIsTold) {
@@ -521,6 +525,7 @@ TEST_F(NamedImport, AValueGetsTheSameAnswerFromEachFormat) {
         {u"datetime v", "2026-01-31 10:20:30 UTC", "2026-01-31 10:20:30", ""},
         {u"long v values=\"Paid\t1/Open\t0/\"", "ja", "1", ""},
         {u"long v values=\"Paid\t1/Open\t0/\"", "N", "0", ""},
+        {u"long v values=\"Yes\t1/No\t0/\"", "x", "1", ""}, // as people tick a list
         {u"long v values=\"Small\t1/Large\t2/\"", "large", "2", ""},
         {u"long v values=\"Small\t1/Large\t2/\"", "huge", "", "it takes Small, Large"},
         {u"long v" + rule, "0", "", "the rule is real(gettext()) > 0"},
@@ -575,6 +580,7 @@ TEST_F(NamedImport, DatesAndNullsAreReadAsTheWholeFileMeansThem) {
         {"[intl]\nsShortDate=d/m/yyyy", "d\n03/02/2026\n02/13/2026\n", "null|2026-03-02\nnull|2026-02-13\n"},
         {"", "t,d\nNaN,2026-01-31\nx,NaN\n", "null|2026-01-31\nx|null\n"},
         {"", "t,d\nNA,2026-01-31\n", "NA|2026-01-31\n"},
+        {"", "d\nNov 2025\n2025-12\n01/2026\n", "null|2025-11-01\nnull|2025-12-01\nnull|2026-01-01\n"},
     };
     for (const auto& [country, text, rows] : cases) {
         const ShrSettingsOverride user(ShrFromUtf8(country));
@@ -585,7 +591,10 @@ TEST_F(NamedImport, DatesAndNullsAreReadAsTheWholeFileMeansThem) {
             EXPECT_EQ(result, rows) << text;
     }
     // Spreadsheets show January 2026 as "Jan-26"
-    for (const auto& [text, isAsked] : {std::pair{"d\nJan-26\nFeb-26\n", true}, {"d\nJan 26\nFeb 5\n", false}}) {
+    for (const auto& [text, isAsked] : {std::pair{"d\nJan-26\nFeb-26\n", true},
+                                        {"d\nJan 26\nFeb 5\n", false},
+                                        {"d\n11/25\n12/25\n", true},
+                                        {"d\n11/25\n12/05\n", false}}) {
         SavedReport report(tableOf(u"date d"));
         EXPECT_EQ(rfImportByName(report.window, folder.write("t.csv", text).c_str(), 1), 2);
         EXPECT_EQ(report.describe(u"rowframe.import.doubts").find("a month with its year") != std::string::npos,

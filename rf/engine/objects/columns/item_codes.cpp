@@ -253,8 +253,9 @@ std::optional<std::u16string_view> rfCodeOfAnswer(const RFCodeTable& codes, std:
     if (codes.entries.size() != 2 || yes < 0 || codes.findValue(u"0") < 0)
         return std::nullopt;
     const bool asksSo = shrReadYesOrNo(codes.entries[size_t(yes)].display) == true; // not "Male" or "Female"
-    if (asksSo && (word == u"1" || word == u"0"))
-        return word == u"1" ? u"1" : u"0";
+    constexpr std::u16string_view kTicks = u"1xX\u2713\u2714";                      // as people tick a list
+    if (asksSo && word.size() == 1 && (word == u"0" || kTicks.find(word) != kTicks.npos))
+        return word == u"0" ? u"0" : u"1";
     const std::optional<bool> answer = shrReadYesOrNo(word);
     return answer ? std::optional(*answer ? u"1" : u"0") : std::nullopt;
 }

@@ -72,8 +72,9 @@ void RFFileEvidence::look(Field& seen, const RFNamedValue& value, const RFFileFi
         const ShrDateReadings readings = orders.read(text, target.type == RFValueType::date);
         const bool isDate = !readings.orders().empty();
         seen.hasWords |= !isDate;
+        const char16_t tens = text.size() > 1 ? text[text.size() - 2] : u'1';
         seen.hasShortDays |=
-            !isDate && text.size() > 1 && ShrIsDigit(text.back()) && !ShrIsDigit(text[text.size() - 2]);
+            !isDate && ShrIsDigit(text.back()) && (!ShrIsDigit(tens) || (tens == u'0' && ShrIsDigit(text[0])));
         for (size_t order = 0; order < readings.size(); ++order)
             seen.orders[order] &= readings[order] || !isDate;
     }

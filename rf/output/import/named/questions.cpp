@@ -55,6 +55,7 @@ constexpr std::array<GuessText, RFGuess::count> kGuesses = {{
     {true, kTextOrNothing},                                                // NULL
     {false, kTextOrNothing},                                               // None
     {true, u", and may be a month with its year: write whole days there"}, // Jan-26
+    {false, u": a month stands for its first day"},                        // Jan 2026
     {false, u": days without a year are those of this year"},
     {false, u": years of two digits are those from 1950 to 2049"},
     {false, u", as your region writes it, and not "}, // 03/02/2026

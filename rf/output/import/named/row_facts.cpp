@@ -271,10 +271,14 @@ std::vector<std::u16string> RFRowFacts::currenciesLeftOut() const {
         return word.size() == kLengthOfCode && word == ShrUpper(word) &&
                shrReadNumberInAnyWay(u"1 " + word, *ShrUserRegion()).currency == word;
     };
+    const auto isNamed = [this](const std::u16string& word) { // "Amount (EUR)"
+        return m_fields.amounts > 0 && m_rows.names[m_fields.numbers[0].number].find(word) != word.npos;
+    };
     std::vector<std::u16string> all;
     for (size_t i = 0; i < m_leftOut.size(); ++i)
-        if (const std::vector<std::u16string>& words = m_leftOut[i].words;
-            m_leftOut[i].isRead && words.size() > 1 && std::ranges::all_of(words, isCurrency))
+        if (const std::vector<std::u16string>& words = m_leftOut[i].words; m_leftOut[i].isRead && words.size() > 1 &&
+                                                                           std::ranges::all_of(words, isCurrency) &&
+                                                                           std::ranges::none_of(words, isNamed))
             all.push_back(m_fields.leftOut[i].name + u" has " + words[0] + u" and " + words[1]);
     return all;
 }

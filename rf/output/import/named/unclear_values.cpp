@@ -94,9 +94,14 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
     const ShrDateReadings readings = m_orders.read(text, m_fields[field].type == RFValueType::date);
     std::vector<ShrDateOrder> orders = readings.orders();
     if (orders.empty()) {
+        if (const std::optional<RFDateTime> first = m_orders.firstDayOf(text)) {
+            guess(RFGuess::monthOnly, field, text, rfDateTimeText(*first));
+            return {rfDateTimeText(*first)};
+        }
         const std::vector<RFDateTime> meant = shrMomentsMeant(text, ShrDateTimeKind::dateTime, m_region);
         if (meant.size() == 1 && m_fields[field].type != RFValueType::time) {
-            const bool mayBeMonth = ShrIsAlphabetic(text[0]) && !evidence().of(field).hasShortDays; // "Jan-26"
+            const bool mayBeMonth = (ShrIsAlphabetic(text[0]) || text.find(u'/') != text.npos) &&
+                                    !evidence().of(field).hasShortDays; // "Jan-26", "01/26"
             guess(mayBeMonth ? RFGuess::month : RFGuess::yearLeftOut, field, text, rfDateTimeText(meant[0]));
         }
         return {std::u16string(text)};
@@ -198,8 +203,12 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
     if (readings.withPoint && std::ranges::none_of(shrWithPlainSigns(text), ShrIsDigit))
         guess(RFGuess::zero, field, text, u"0");
     if (!readings.currency.empty()) {
-        const std::u16string& known = m_currencies.try_emplace(field, readings.currency).first->second;
-        if (known != readings.currency)
+        // "zł" and "PLN" are one in Poland.
+        const auto isIt = [&](std::u16string_view name) { return ShrEqualsIgnoringCase(name, readings.currency); };
+        const bool isOwn = std::ranges::any_of(shrCurrencyNames(m_region), isIt);
+        const std::u16string& currency = isOwn ? m_region.currencySymbol : readings.currency;
+        const std::u16string& known = m_currencies.try_emplace(field, currency).first->second;
+        if (known != currency)
             return {{}, u"the amounts above it are in " + known};
     }
     const auto inRegion = [this](std::u16string number) {

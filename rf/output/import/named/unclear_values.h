@@ -16,6 +16,7 @@ struct RFGuess {
         word, // "NULL"
         wordOfPeople,
         month,
+        monthOnly,
         yearLeftOut,
         century,
         order,

@@ -256,7 +256,10 @@ private:
 
     std::u16string_view textOf(const RFTextLines::Field& field) const {
         const std::u16string_view text = m_lines.textOf(field);
-        const bool hasBlank = m_habits.hasBlanks && !field.isText && &field != m_lines.fields().data();
+        const auto index = size_t(&field - m_lines.fields().data());
+        if (text.ends_with(u' ') && index < m_habits.widths.size() && m_habits.widths[index] == text.size())
+            return text.substr(0, text.find_last_not_of(u' ') + 1);
+        const bool hasBlank = m_habits.hasBlanks && !field.isText && index > 0;
         return text.substr(hasBlank && text.starts_with(u' '));
     }
 
