@@ -460,6 +460,27 @@ TEST_P(Update, BytesStayWhatTheyAreHoweverTheyWereTyped) {
     }
 }
 
+// SQLite keeps texts in a column of bytes, too, and some of them look like bytes.
+TEST_P(Update, WhoChoosesAnotherPictureHearsOfTheFirst) {
+    database.run(
+        u"create table pic (id integer primary key, data " + std::u16string(isPostgres() ? u"bytea" : u"blob") +
+        u"); insert into pic values (1, null); insert into pic values (2, 'Abc'); insert into pic values (3, '12')");
+    for (const bool isFirst : {true, false})
+        for (int row = 0; row < 3; ++row) {
+            compile(
+                u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=char(100) name=data dbname=\"data\" "
+                u"update=yes binaryhex=yes) retrieve=\"select id, data from pic order by id\" update=\"pic\" "
+                u"updatewhere=1");
+            ASSERT_EQ(report().Retrieve(), 3);
+            if (!isFirst)
+                database.run(u"update pic set data = null");
+            change(row, 2, u"0xAA");
+            EXPECT_EQ(report().Update(), isFirst ? 0 : -1) << row << messages.back();
+            if (!isFirst)
+                database.run(u"update pic set data = 'Abc'");
+        }
+}
+
 TEST_P(Update, ANewKeyCostsNoDigits) {
     database.run(u"create table exact (id integer primary key, n numeric(9,4), t varchar(9));"
                  u"insert into exact values (1, 1.5, null); insert into exact values (2, 1.2345, null)");

@@ -294,6 +294,10 @@ TEST_P(FromSelect, BytesMayBeTypedAsTheyAreShown) {
     EXPECT_TRUE(rfAcceptText(report)) << made.text;
     EXPECT_EQ(report.Update(), 0);
     EXPECT_EQ(retrieved(made, 1).instance.columns->primary.item(0, 2).text, u"0x00FF27");
+    ShrDbCommit(*transaction);
+    database.run(u"update pic set data = null");
+    set(made, 1, 2, RFValueView::ofText(u"0xAA"));
+    EXPECT_EQ(report.Update(), -1) << "somebody else has changed them";
 }
 
 TEST_P(FromSelect, AColumnOfMixedValuesDoesNotHideItsRow) {

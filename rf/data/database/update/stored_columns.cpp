@@ -122,8 +122,10 @@ bool RFStoredColumns::isRefreshed(const std::u16string& storedName) {
 
 bool RFStoredColumns::isSame(int column, const RFValueView& a, const RFValueView& b) {
     // Bytes may be typed in small letters, and without "0x".
-    if (m_columns.columns[column].flags.has(RFColumnFlag::binaryHex) && !a.isNull() && !b.isNull())
-        return ShrBytesFromHex(a.text) == ShrBytesFromHex(b.text);
+    if (m_columns.columns[column].flags.has(RFColumnFlag::binaryHex) && !a.isNull() && !b.isNull()) {
+        const auto bytes = ShrBytesFromHex(a.text);
+        return a.text == b.text || (bytes && bytes == ShrBytesFromHex(b.text));
+    }
     if (!rfIsText(a.type) || a.isNull() || b.isNull())
         return rfCompareValues(a, b) == 0;
     return a.text == b.text ||
@@ -229,12 +231,28 @@ std::u16string_view RFStoredColumns::exactnessFor(int column, const RFValueView&
     return (*this)[column].oddity == ShrDbOddity::padded ? dialect.exactlyPadded : dialect.exactly;
 }
 
+// A column of bytes may hold a text there, and that looks like bytes which somebody has typed without "0x".
+bool RFStoredColumns::appendTextOrBytes(std::u16string& sql, int column, const RFValueView& value,
+                                        std::vector<ShrDbBind>* values) {
+    sql.append(u"(").append(name(column)).append(u" = ");
+    bool isWritten = append(sql, column, {value}, values);
+    if (ShrBytesFromHex(value.text)) {
+        sql.append(u" OR ").append(name(column)).append(u" = ");
+        isWritten = append(sql, column, {value, true}, values) && isWritten;
+    }
+    sql += u')';
+    return isWritten;
+}
+
 bool RFStoredColumns::appendCondition(std::u16string& sql, int column, const RFValueView& value, Match match,
                                       std::vector<ShrDbBind>* values) {
     if (value.isNull()) {
         sql.append(name(column)).append(u" IS NULL");
         return true;
     }
+    const bool isBytes = m_columns.columns[column].flags.has(RFColumnFlag::binaryHex);
+    if (isBytes && writer.dialect().columnsTakeAll && !value.text.starts_with(u"0x"))
+        return appendTextOrBytes(sql, column, value, values);
     const auto [open, close] = castFor(column, value, match);
     sql.append(open).append(name(column)).append(close).append(u" = ").append(open);
     const bool isWritten = append(sql, column, bindFor(column, value, true, !values), values);

@@ -85,6 +85,7 @@ private:
     void noteInterruption();
     ShrDbBind bindFor(int column, const RFValueView& value, bool isCompared, bool isLiteral);
     bool append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values);
+    bool appendTextOrBytes(std::u16string& sql, int column, const RFValueView& value, std::vector<ShrDbBind>* values);
     std::pair<std::u16string_view, std::u16string_view> castFor(int column, const RFValueView& value, Match match);
     std::u16string_view exactnessFor(int column, const RFValueView& value);
 

@@ -41,6 +41,7 @@ constexpr Dialect kSqlite = {
     .product = u"SQLite",
     .types = kStandardTypes, // by which ODBC tells them; kSqliteTypes are those of its own driver
     .backslash = Dialect::Backslash::plain,
+    .comparesLongTexts = true,
     .hasPlainDates = true,
     .hasSavepoints = true,
     .calls = Dialect::Calls::none,
