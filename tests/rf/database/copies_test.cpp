@@ -1333,6 +1333,31 @@ TEST_P(Copies, ANewRowOfWhichNothingIsAsItWasIsAskedAbout) {
     }
 }
 
+// A colleague got the file, changed the row, and saved it on a machine of their own. Rows of the same kind are no
+// doubt.
+TEST_P(Copies, ANewRowThatWasChangedInACopyElsewhereIsAskedAbout) {
+    if (!GetParam().isNumbered || GetParam().way == Way::changes)
+        return;
+    for (const std::u16string_view name : {u"museum", u"two"}) {
+        begin();
+        const int row = m_client->report->InsertRow(0) - 1;
+        m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(name));
+        m_client->columns->primary.SetItemKeepOriginal(row, 3, RFValueView::ofText(u"first"));
+        const std::string file = *rfGetFullState(*m_client);
+        for (const std::u16string_view note : {u"theirs", u"mine"}) {
+            const CVSharedMarks::Elsewhere machine;
+            std::destroy_at(&RFReceipts::ofProcess()); // what another process has
+            std::construct_at(&RFReceipts::ofProcess());
+            m_client = rfLoadFullState(rfExtensions(), nullptr, file, nullptr).instance;
+            m_client->report->SetTransaction(m_transaction.get());
+            m_client->columns->primary.SetItemKeepOriginal(row, 3, RFValueView::ofText(note));
+            const bool isDoubtful = note == u"mine" && name == u"museum";
+            EXPECT_EQ(m_client->report->Update(), isDoubtful ? -1 : 0) << m_message;
+        }
+        EXPECT_EQ(stored().size(), name == u"museum" ? 4 : 5);
+    }
+}
+
 // The sender of the new row has heard of nothing since, and the process that had inserted it has ended.
 TEST_P(Copies, WhatAColleagueHasAddedToANewRowIsNotOverwritten) {
     begin();

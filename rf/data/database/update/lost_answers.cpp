@@ -278,7 +278,7 @@ private:
         // A row with a higher number than the sender knew may be the one in question.
         const bool isNumberless = account.newestNumber.empty();
         const bool isUnlikely = isSavedHereAlone(row) ? isUnseen || isNumberless : isUnseen && isNumberless;
-        return {!isUnlikely && hasCandidate(row, account.savers == RFOtherSavers::far) ? Saved::unknown : Saved::no};
+        return {!isUnlikely && hasCandidate(row) ? Saved::unknown : Saved::no};
     }
 
     bool hasGivenKey(const RFUpdatedRow& row) const {
@@ -327,13 +327,12 @@ private:
     // Looks for the one with this number. A database may have given that to another row meanwhile: it is unknown where
     // nothing is as the sender has it.
     Answer findNumbered(const RFUpdatedRow& row, int64_t number) {
-        const auto numbered = std::ranges::find_if(
-            m_work.columns.columns, [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); });
-        if (numbered == m_work.columns.columns.end())
+        const int column = numberedColumn();
+        if (column == 0)
             return {Saved::unheard};
-        const int column = int(numbered - m_work.columns.columns.begin());
         const RFValue before = row.now(column);
-        const auto value = RFValue(RFValueView::ofDecimal(RFDecimal::fromInteger(number))).convertedTo(numbered->type);
+        const auto value = RFValue(RFValueView::ofDecimal(RFDecimal::fromInteger(number)))
+                               .convertedTo(m_work.columns.columns[size_t(column)].type);
         row.buffer.SetItem(row.index, column, value.value_or(before));
         auto stored = findByKey(row);
         if (stored && isExplained(row, *stored, Explained::inPart))
@@ -341,27 +340,43 @@ private:
         row.buffer.SetItem(row.index, column, before);
         return {stored ? Saved::unknown : Saved::unheard};
     }
-    // Whether the stored values are such that the sender has given.
-    enum class Explained { whole, mostly, inPart };
-    bool isExplained(const RFUpdatedRow& row, const std::vector<RFValue>& stored, Explained wanted = Explained::whole) {
-        int same = 0, others = 0;
+    // In how many columns the values are such that the sender has given, and in how many others are. Columns that the
+    // sender has left to the database do not count.
+    struct Likeness {
+        int same = 0, others = 0, telling = 0; // days and times are the same in all rows of a day, and tell nothing
+    };
+    Likeness likenessOf(const RFUpdatedRow& row,
+                        const std::function<bool(int column, const RFValueView& value)>& isGivenIn) const {
+        Likeness likeness;
         for (int column = 1; column < m_work.columns.count(); column++) {
             const std::vector<RFValueView> given = givenTo(row, column);
             if (!isWritten(column) || isNumbered(column) || given.empty())
                 continue;
-            const bool isGiven = std::ranges::any_of(given, [&](const RFValueView& value) {
-                return m_work.stored.isSame(column, stored[size_t(column)], value);
-            });
-            ++(isGiven ? same : others);
+            const bool isGiven =
+                std::ranges::any_of(given, [&](const RFValueView& value) { return isGivenIn(column, value); });
+            ++(isGiven ? likeness.same : likeness.others);
+            likeness.telling += isGiven && !rfIsDateTime(m_work.columns.columns[size_t(column)].type);
         }
-        if (same == 0) // a row of which nothing is known is not deleted
-            return others == 0 && !row.row().flags.has(RFRowFlag::excluded);
-        return others == 0 || wanted == Explained::inPart || (wanted == Explained::mostly && same >= others);
+        return likeness;
+    }
+    Likeness likenessOf(const RFUpdatedRow& row, const std::vector<RFValue>& stored) {
+        return likenessOf(row, [&](int column, const RFValueView& value) {
+            return m_work.stored.isSame(column, stored[size_t(column)], value);
+        });
+    }
+    // Whether the stored values are all, or in part, such that the sender has given.
+    enum class Explained { whole, inPart };
+    bool isExplained(const RFUpdatedRow& row, const std::vector<RFValue>& stored, Explained wanted = Explained::whole) {
+        const Likeness likeness = likenessOf(row, stored);
+        if (likeness.same == 0) // a row of which nothing is known is not deleted
+            return likeness.others == 0 && !row.row().flags.has(RFRowFlag::excluded);
+        return likeness.others == 0 || wanted == Explained::inPart;
     }
 
-    // Whether the table has a row that the sender does not know and that may be the new one. Where another machine was
-    // to save it, a trigger or a colleague may have changed some of its values, and nobody here has heard of that.
-    bool hasCandidate(const RFUpdatedRow& row, bool isFar) {
+    // Whether the table has a row that the sender does not know and that may be the new one. Whoever had a copy of it
+    // may have changed it before saving it, and so may a trigger or a colleague since: it is one that has all that was
+    // given, or is more like the new row than those are that the sender knew before.
+    bool hasCandidate(const RFUpdatedRow& row) {
         const std::string& newestNumber = m_ledger.account(row.row().id).newestNumber;
         const std::vector<int>& keys = m_work.builder.identity.keys;
         std::vector<int> columns = keys;
@@ -372,7 +387,7 @@ private:
             if (!isWritten(column) || isNumbered(column) || given.empty())
                 continue;
             columns.push_back(column);
-            conditions += conditions.empty() ? u"((" : isFar ? u" OR (" : u" AND (";
+            conditions += conditions.empty() ? u"((" : u" OR (";
             for (const RFValueView& value : given) {
                 conditions += &value == &given.front() ? u"" : u" OR ";
                 if (!m_work.stored.appendCondition(conditions, column, value, RFStoredColumns::Match::exact, &values))
@@ -380,15 +395,15 @@ private:
             }
             conditions += u")";
         }
-        conditions += conditions.empty() ? u"" : u")";
+        if (conditions.empty()) // nothing tells one from another
+            return false;
+        conditions += u")";
         for (int column = 1; column < m_work.columns.count() && !newestNumber.empty(); column++)
             if (isNumbered(column)) // the number has nothing but digits
-                conditions.append(conditions.empty() ? u"" : u" AND ")
+                conditions.append(u" AND ")
                     .append(m_work.builder.fields({column}))
                     .append(u" > ")
                     .append(ShrFromUtf8(newestNumber));
-        if (conditions.empty()) // nothing tells one from another
-            return isFar;
         ShrDbStatement* const statement = m_work.runner.prepare(
             u"SELECT " + m_work.builder.fields(columns) + u" FROM " + m_work.stored.table + u" WHERE " + conditions);
         if (!statement)
@@ -400,11 +415,29 @@ private:
             std::vector<RFValue> stored(size_t(m_work.columns.count()));
             for (size_t i = 0; i < columns.size(); i++)
                 stored[size_t(columns[i])] = statement->row()[i];
+            const Likeness likeness = likenessOf(row, stored);
             isFound = !isKnown({statement->row().begin(), statement->row().begin() + ptrdiff_t(keys.size())}) &&
-                      (!isFar || isExplained(row, stored, Explained::mostly));
+                      (likeness.others == 0 || (!newestNumber.empty() && isUnusual(row, likeness)));
         }
         statement->closeCursor();
         return isFound;
+    }
+    // Whether none of the rows that the sender knew before has as much in common with the new one.
+    bool isUnusual(const RFUpdatedRow& row, const Likeness& likeness) {
+        const int numbered = numberedColumn();
+        const double newest = std::stod(m_ledger.account(row.row().id).newestNumber);
+        const auto hasAsMuch = [&](const RFDataBuffer& buffer, int index) {
+            const auto isGivenIn = [&](int column, const RFValueView& value) {
+                return m_work.stored.isSame(column, buffer.item(index, column, true), value);
+            };
+            return !buffer.row(index).isNew() && buffer.item(index, numbered, true).asNumber() <= newest &&
+                   likenessOf(row, isGivenIn).telling >= likeness.telling;
+        };
+        for (const RFDataBuffer* buffer : m_work.columns.buffers())
+            for (int index = 0; index < buffer->rowCount(); index++)
+                if (hasAsMuch(*buffer, index))
+                    return false;
+        return likeness.telling > 0;
     }
     bool isKnown(const std::vector<RFValue>& key) {
         if (m_known.empty())
@@ -420,6 +453,13 @@ private:
         return m_known.contains(rfKeyDigest(key));
     }
 
+    // That which the database numbers, or 0.
+    int numberedColumn() const {
+        for (int column = 1; column < m_work.columns.count(); column++)
+            if (isNumbered(column))
+                return column;
+        return 0;
+    }
     bool isNumbered(int column) const {
         return m_work.columns.columns[size_t(column)].flags.has(RFColumnFlag::identity);
     }

@@ -100,8 +100,7 @@ struct RFRowOrigin {
 enum class RFOtherSavers : uint8_t {
     none,
     replayed, // nobody, unless somebody was given the same message, too
-    near,     // another process, or this one before it started anew
-    far,      // another machine
+    others,   // another process or machine, or this one before it started anew
 };
 
 struct RFRowAccount {
@@ -207,7 +206,7 @@ public:
     // The process that had made a web page may have saved its new row.
     void noteDoubt(const RFRow& row) {
         noteOrigin(row, {.way = RFRowOrigin::Way::posted, .isNew = true});
-        m_accounts[row.id].savers = RFOtherSavers::near;
+        m_accounts[row.id].savers = RFOtherSavers::others;
     }
     // Somebody else had changed the row before this version could be saved. What the database has counts as retrieved
     // from then on, but the row is saved only once somebody has corrected it, and has seen what would be overwritten.

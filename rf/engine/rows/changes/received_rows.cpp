@@ -284,7 +284,7 @@ private:
             place.row().isNew() ? isInserted && isInDoubt(*account.origin, record) : record.notes.wasSent;
         const bool isUnseen = !m_isUnnamed && !m_receipts.isInsertedElsewhere(m_database, account.origin->name) &&
                               (!record.notes.wasSent || m_sender.savedBy == RFReceipts::process());
-        account.savers = mayBeSaved ? rfOtherSaversOf(record.notes, m_sender.savedBy, isUnseen) : RFOtherSavers::none;
+        account.savers = !mayBeSaved ? RFOtherSavers::none : isUnseen ? RFOtherSavers::replayed : RFOtherSavers::others;
     }
 
     // What was saved last, be it for somebody else, takes the place of what was saved before and comes again.

@@ -38,11 +38,6 @@ bool RFSavedRow::isNumberKnown(const RFColumnTable& table,
     return true;
 }
 
-RFOtherSavers rfOtherSaversOf(const RFRowNotes& notes, uint64_t savedBy, bool isUnseen) {
-    const bool isFar = notes.wasRequested && savedBy != 0 && !RFReceipts::isOfThisMachine(savedBy);
-    return isUnseen ? RFOtherSavers::replayed : isFar ? RFOtherSavers::far : RFOtherSavers::near;
-}
-
 bool rfIsFilledIn(const RFColumnDef& column, const RFItemRecord& item, bool isNew) {
     return item.value.type() == RFValueType::none || // the sender may not even have the column
            (item.value.isNull() && (column.flags.has(RFColumnFlag::identity) || (isNew && !item.original)));

@@ -48,9 +48,6 @@ private:
     bool m_isNews = false, m_isAsSent = false;
 };
 
-// By what its sender tells of a row without a receipt. It is unseen when the sender has not heard that others got it.
-RFOtherSavers rfOtherSaversOf(const RFRowNotes&, uint64_t savedBy, bool isUnseen);
-
 // Makes a stored row of one that is new for its sender, who has not heard that the database has it. The stored values
 // count as the original ones, as far as the sender knows them, and take the place of what was left to the database.
 void rfBecomeStored(const RFColumnTable&, std::vector<RFItemRecord>& items, const RFEarlierItems& earlier,

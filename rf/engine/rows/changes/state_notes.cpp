@@ -64,7 +64,7 @@ StateNotes readState(RF_MI_DATA_BLOB_ITER& stream, RFRowStore& store) {
         const RFRowNotes& notes = state.rows[id];
         RFRowAccount& account = store.ledger.openAccount(id);
         account.isGone = true;
-        account.savers = RFOtherSavers::near;
+        account.savers = RFOtherSavers::others;
         account.origin = {.label = {state.sender.name, id, notes.version}, .way = RFRowOrigin::Way::opened};
         account.earlier = notes.earlier; // nothing in files of older releases
     }
@@ -108,7 +108,7 @@ void takeNotes(RFRow& row, const RFRowNotes& notes, RFRowLedger& ledger) {
     const bool wasSent = notes.wasSent || notes.wasInState;
     if (row.isNew() || wasSent)
         account.savers =
-            rfOtherSaversOf(notes, ledger.savedBy, !wasSent && RFReceipts::isOfThisMachine(ledger.savedBy));
+            !wasSent && RFReceipts::isOfThisMachine(ledger.savedBy) ? RFOtherSavers::replayed : RFOtherSavers::others;
     account.mayBeAny = true;
     account.deletions = notes.deletions;
     account.wasRequested = notes.wasRequested;

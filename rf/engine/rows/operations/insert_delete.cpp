@@ -35,7 +35,7 @@ void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
     if (rows.ledger.hasAccount(row->id) && table.canUpdate()) { // somebody who got a full state may have inserted it
         RFRowAccount& account = rows.ledger.openAccount(row->id);
         account.isGone = true;
-        account.savers = RFOtherSavers::near;
+        account.savers = RFOtherSavers::others;
     }
     rows.destroyRow(row);
 }
