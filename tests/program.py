@@ -605,6 +605,9 @@ says("groups whose rows do not stand together", 'group 1 do not.*comes back late
 quietly("groups whose rows the user has put together", scattered + " --sort 'region a'")
 says("a list that knows none of the values", "The list customers has none of its values.*has another type",
      "sed -i 's/datacolumn=id/datacolumn=name/' orders.srf && rowframe orders.srf --db sales.db -o orders.pdf")
+says("a total that is forgotten", r'Write "sum\(quantity \* price for all\)"',
+     """(sed 's/^summary(height=0/summary(height=30/' orders.srf
+        echo 'compute(band=summary expression="quantity * price" x="0" y="0" width="90" height="20")') >last.srf && rowframe last.srf --db sales.db -o last.pdf""")
 says("a day that hides a time", '"at" is a date, and the database has a time there', """sqlite3 moments.db "create table t (id integer primary key, at timestamp)"
     printf %s "release 25; detail(height=30) table(column=(type=long name=id dbname='id' key=yes) column=(type=date name=at dbname='at' update=yes)
         retrieve='select id, at from t' update='t') column(band=detail id=2 x='0' y='0' width='90' height='20')" >moments.srf && rowframe moments.srf --db moments.db""")

@@ -25,6 +25,7 @@
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
+#include "rf/engine/rows/totals/missing_totals.h"
 #include "rf/engine/rows/totals/scattered_groups.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/reason.h"
@@ -157,6 +158,7 @@ bool showNewRows(RFRowframe& report, const RFDataWork& work, int result) {
         return false;
     rfScatteredGroupsMayCome(instance);
     rfTellUnfoundCodes(instance);
+    rfTellMissingTotals(instance);
     // The owner's retrieve goes down through all levels by itself.
     const auto* nested = instance.states.find<RFNestedInfo>();
     if (nested && nested->entry)

@@ -233,7 +233,13 @@ void rfBlameOpenText(RFCompileContext& context) {
 }
 
 std::u16string rfUnknownStatement(const RFInstance& instance, std::u16string_view keyword) {
-    ShrGuess guess(keyword);
+    constexpr std::pair<std::u16string_view, std::u16string_view> kWords[] = {
+        {u"chart", u"graph"},    {u"field", u"column"},     {u"image", u"bitmap"},    {u"label", u"text"},
+        {u"picture", u"bitmap"}, {u"subreport", u"report"}, {u"trailer", u"summary"},
+    };
+    const auto* const word =
+        std::ranges::find(kWords, ShrLower(keyword), &std::pair<std::u16string_view, std::u16string_view>::first);
+    ShrGuess guess(word == std::end(kWords) ? keyword : word->second);
     for (const RFStatement* statement : rfStatements(instance))
         guess.consider(statement->keyword);
     return u"There is no statement " + ShrNamed(keyword) + guess.endOfSentence();

@@ -30,6 +30,7 @@ TEST(Mistakes, OfDefinitionsTellTheMend) {
         {u"release 25;", u"",
          "Rowframe syntax has incorrect release number. A definition begins with \"release 25;\"."},
         {u"text(name", u"txet(name", "There is no statement \"txet\"; did you mean \"text\"?"},
+        {u"text(name", u"label(name", "There is no statement \"label\"; did you mean \"text\"?"},
         {u"width=\"90\"", u"widht=\"90\"", "There is no attribute \"widht\" here; did you mean \"width\"?"},
         {u"name=amount", u"nmae=amount", "There is no attribute \"nmae\" here; did you mean \"name\"?"},
         {u" width=\"90\"", u"", "\"width\" is missing."},
