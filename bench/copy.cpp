@@ -1,7 +1,7 @@
 // A million rows out of PostgreSQL as CSV, and lines into it: beside psql's \copy, and beside a loop that does no more
 // than ask the driver, which is as near to \copy as anybody gets by way of it. Lines go in beside a script, too.
 #include "bench/bare_connection.h"
-#include "bench/processes.h"
+#include "bench/server_programs.h"
 #include "platform/files.h"
 
 #include <benchmark/benchmark.h>
@@ -27,21 +27,12 @@ TestDatabase& database() {
     return hasRows ? made : throw std::runtime_error("the database was not made");
 }
 
-std::string port() {
-    return std::to_string(PostgresServer::instance().port());
-}
-
 Used copy(const std::string& what) {
-    setenv("PGPASSWORD", std::string(PostgresServer::kPassword).c_str(), 1);
-    return usedBy({"psql", "-q", "-h", "127.0.0.1", "-p", port(), "-U", std::string(PostgresServer::kUser), "-d",
-                   "postgres", "-c", "\\copy " + what});
+    return client(TestDatabaseKind::postgres, {"-c", "\\copy " + what});
 }
 
 Used ours(std::vector<std::string> arguments) {
-    setenv("ROWFRAME_PASSWORD", std::string(PostgresServer::kPassword).c_str(), 1);
-    arguments.insert(arguments.begin(), {"--db", "Driver={PostgreSQL Unicode};SERVER=127.0.0.1;DATABASE=postgres;UID=" +
-                                                     std::string(PostgresServer::kUser) + ";PORT=" + port()});
-    return usedBy(program(std::move(arguments)));
+    return ours(database(), std::move(arguments));
 }
 
 template <typename Work>
@@ -143,7 +134,7 @@ void linesIn(benchmark::State& state) {
             throw std::runtime_error("some lines are missing");
         return used;
     };
-    const std::string login = "host=127.0.0.1 dbname=postgres port=" + port() +
+    const std::string login = "host=127.0.0.1 dbname=postgres port=" + portOf(TestDatabaseKind::postgres) +
                               " user=" + std::string(PostgresServer::kUser) + " password='" +
                               std::string(PostgresServer::kPassword) + "'";
     Used best, bestCopy, bestDriver, bestScript;

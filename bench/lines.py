@@ -7,14 +7,15 @@ import sys
 database, file, table = sys.argv[1:]
 with open(file, newline="", encoding="utf-8") as text:
     lines = csv.reader(text)
-    columns = len(next(lines))
+    columns = next(lines)
+    into = f"insert into {table} ({', '.join(columns)}) values"
     if "=" in database:
         import psycopg2
         from psycopg2.extras import execute_values
 
         connection = psycopg2.connect(database)
-        execute_values(connection.cursor(), f"insert into {table} values %s", lines, page_size=1000)
+        execute_values(connection.cursor(), f"{into} %s", lines, page_size=1000)
     else:
         connection = sqlite3.connect(database)
-        connection.executemany(f"insert into {table} values ({', '.join('?' * columns)})", lines)
+        connection.executemany(f"{into} ({', '.join('?' * len(columns))})", lines)
     connection.commit()

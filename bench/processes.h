@@ -3,6 +3,7 @@
 
 #include "platform/process/module.h"
 
+#include <benchmark/benchmark.h>
 #include <chrono>
 #include <fcntl.h>
 #include <spawn.h>
@@ -11,6 +12,7 @@
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <utility>
 #include <vector>
 
 struct Used {
@@ -42,6 +44,18 @@ inline Used usedBy(std::vector<std::string> words, const std::string& output = "
         throw std::runtime_error(words[0] + " failed");
     return {processorSeconds(used), std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(),
             double(used.ru_maxrss) / 1024};
+}
+
+// The best of each, by one of these measures. They run in turn, so that whatever else the machine does slows both.
+template <typename Ours, typename Theirs>
+std::pair<Used, Used> bestOf(benchmark::State& state, double Used::*measure, Ours ours, Theirs theirs) {
+    Used best, bestOfOther;
+    const auto takeBetter = [&](Used& best, const Used& used) { best = used.*measure < best.*measure ? used : best; };
+    for (auto _ : state) {
+        takeBetter(best, ours());
+        takeBetter(bestOfOther, theirs());
+    }
+    return {best, bestOfOther};
 }
 
 // Our own, with these arguments.

@@ -4,7 +4,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
+#include <filesystem>
 #include <sqlite3.h>
 #include <stdexcept>
 #include <vector>
@@ -40,12 +40,7 @@ const std::string& salesFile() {
 
 template <typename Ours, typename Theirs>
 void compare(benchmark::State& state, Ours ours, Theirs theirs) {
-    Used best, bestOfOther;
-    const auto takeBetter = [](Used& best, const Used& used) { best = used.seconds < best.seconds ? used : best; };
-    for (auto _ : state) {
-        takeBetter(best, ours());
-        takeBetter(bestOfOther, theirs());
-    }
+    const auto [best, bestOfOther] = bestOf(state, &Used::seconds, ours, theirs);
     state.counters["ours_ms"] = best.seconds * 1e3;
     state.counters["ratio"] = best.seconds / bestOfOther.seconds;
     state.counters["ours_MB"] = best.megabytes;
@@ -83,9 +78,9 @@ void filesOf(benchmark::State& state, const char16_t* ending, const std::string&
 BENCHMARK_CAPTURE(filesOf, pdf, u".pdf", "canvas.py")->Arg(50'000)->Arg(kMostRows)->Iterations(2);
 BENCHMARK_CAPTURE(filesOf, xlsx, u".xlsx", "workbook.py")->Arg(kMostRows)->Iterations(2);
 
-void importedLines(benchmark::State& state) {
+void importedLines(benchmark::State& state, const std::string& columns) {
     const CVTempFile lines(u".csv"), ours, theirs;
-    usedBy({"sqlite3", "-csv", "-header", salesFile(), "select * from sales limit 300000"}, lines.path());
+    usedBy({"sqlite3", "-csv", "-header", salesFile(), "select " + columns + " from sales limit 300000"}, lines.path());
     const auto empty = [](const CVTempFile& database) {
         run(database.path(), std::string("drop table if exists sales;") + kEmptyTable);
     };
@@ -102,7 +97,32 @@ void importedLines(benchmark::State& state) {
                 {"/usr/bin/python3", ROWFRAME_BENCH_SOURCES "/lines.py", theirs.path(), lines.path(), "sales"});
         });
 }
-BENCHMARK(importedLines)->Iterations(5);
+BENCHMARK_CAPTURE(importedLines, withKeys, "*")->Iterations(5);
+BENCHMARK_CAPTURE(importedLines, withoutKeys, "customer, name, amount, price, day")->Iterations(5);
+
+// 200 photos on 20,000 rows.
+void photos(benchmark::State& state) {
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("rowframe-bench-photos-" + std::to_string(getpid()));
+    std::filesystem::create_directory(folder);
+    const std::string script = ROWFRAME_BENCH_SOURCES "/photos.py", articles = folder / "articles.db",
+                      file = folder / "ours.pdf", other = folder / "theirs.pdf";
+    usedBy({"/usr/bin/python3", script, articles});
+    compare(
+        state,
+        [&] {
+            return usedBy(program({"--db", articles, "--select", "select id, name, photo from articles", "--modify",
+                                   "photo.bitmapname=yes photo.height.autosize=no photo.width=1693 photo.height=1270 "
+                                   "rowframe.detail.height=1400",
+                                   "-o", file}));
+        },
+        [&] {
+            return usedBy({"/usr/bin/python3", script, articles, other});
+        });
+    state.counters["size_ratio"] = double(std::filesystem::file_size(file)) / double(std::filesystem::file_size(other));
+    std::filesystem::remove_all(folder);
+}
+BENCHMARK(photos)->Iterations(3);
 
 } // namespace
 
