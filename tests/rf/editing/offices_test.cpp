@@ -182,6 +182,7 @@ TEST(Offices, AFileMayNameOneCurrencyInSeveralWays) {
 TEST(Offices, ARefusalTellsWhatATextMayMean) {
     for (const auto& [line, hint] : {std::pair(Line{"pt_PT", "weight", "", "", u"1.250"}, "It may be 1,250 or 1250."),
                                      {{"fr_CA", "day", "", "", u"12/7/26"}, "It may be 2026-07-12 or 2026-12-07."},
+                                     {{"en_ZA", "day", "", "", u"05/04/26"}, "It may be 2026-04-05 or 2005-04-26."},
                                      {{"ar_SA", "weight", "", "", u"x1"}, "Write it like 1234.5."}}) {
         Item item(line);
         item.type(line.text + u"\t");

@@ -14,6 +14,7 @@
 #include "rf/output/import/import_data.h"
 #include "rf/output/import/import_doubts.h"
 #include "rf/output/import/item_import.h"
+#include "rf/output/import/named/amount_signs.h"
 #include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/column_names.h"
 #include "rf/output/import/named/named_rows.h"
@@ -55,10 +56,6 @@ constexpr Format kFormats[] = {
 void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
     if (!names.empty())
         ShrLog(ShrLogSeverity::warning, std::u16string(why) + rfListOfNames(names));
-}
-
-bool isNotZero(std::u16string_view amount) {
-    return shrWithPlainSigns(amount).find_first_of(u"123456789") != std::u16string::npos;
 }
 
 // Documents have points before their fractions, whoever reads them.
@@ -137,24 +134,7 @@ public:
     }
 
 private:
-    // Another field that a select names for a column of amounts: the amount itself may be there, or a word for its
-    // side.
-    struct Source {
-        size_t field;
-        std::u16string word;
-        bool isTaken;
-    };
-    struct Target {
-        size_t field;
-        int column;
-        std::optional<RFSelectAnswer> said; // by the select
-        bool isNumber = false;              // also in a column without a type
-        std::vector<Source> sources = {};
-        std::vector<size_t> sides = {};   // fields that tell debit and credit: the first that does so in a row
-        std::u16string above = {};        // where it goes on: the last value
-        std::optional<bool> hasDays = {}; // among the texts of a database
-        bool goesOn() const { return said && said->goesOn(); }
-    };
+    using Target = RFImportTarget;
 
     void findTargets() {
         const std::vector<int> columns = m_rows.hasNames ? columnsByName() : columnsInTurn();
@@ -175,8 +155,12 @@ private:
             if (!target.said)
                 continue;
             m_items.names[target.column] = rfStoredName(columnOf(target.column));
-            if (target.isNumber && !target.goesOn())
-                findSources(target);
+            if (target.isNumber && !target.goesOn() && !m_signs.findSources(target))
+                throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"the file has not all that the select names in \"" +
+                                                                rfSavedName(columnOf(target.column), target.column) +
+                                                                u"\". It has: " + rfListOfNames(m_rows.names));
+            for (const Target::Source& source : target.sources)
+                std::erase(m_strangers, m_rows.names[source.field]);
         }
         tellFields();
     }
@@ -234,42 +218,13 @@ private:
         for (const Target& target : m_targets) {
             const RFFileField field = {target.isNumber ? RFValueType::number : typeOf(target.column),
                                        m_items.digitsKept(target.column), target.column, nameOf(target.column)};
-            for (const Source& source : target.sources)
+            for (const Target::Source& source : target.sources)
                 if (source.word.empty())
                     (fields[source.field] = field).isBeside = true;
             fields[target.field] = field;
             fields[target.field].answer = target.said.value_or(RFSelectAnswer());
         }
         m_unclear.setFields(std::move(fields));
-    }
-
-    // A field that the select names must be there: without it, signs would be lost.
-    void findSources(Target& target) {
-        for (const auto& [text, isTaken] : target.said->parts) {
-            if (text.empty())
-                continue;
-            const size_t equals = std::min(text.rfind(u'='), text.size()), known = target.sources.size();
-            const std::u16string heading = rfPlainName(text), beside = rfPlainName(text.substr(0, equals));
-            for (size_t other = 0; other < m_rows.names.size(); ++other)
-                if (const std::u16string name = rfPlainName(m_rows.names[other]); name == heading)
-                    target.sources.push_back({other, {}, isTaken});
-                else if (equals < text.size() && name == beside)
-                    target.sources.push_back({other, text.substr(equals + 1), isTaken});
-            if (target.sources.size() == known)
-                throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"the file has not all that the select names in \"" +
-                                                                rfSavedName(columnOf(target.column), target.column) +
-                                                                u"\". It has: " + rfListOfNames(m_rows.names));
-        }
-        for (const Source& source : target.sources)
-            std::erase(m_strangers, m_rows.names[source.field]);
-    }
-
-    // Whether the amount stands in the other column of a pair, which the select leaves out.
-    bool hasOpposite(size_t field) const {
-        for (size_t other = 0; other < m_rows.names.size(); ++other)
-            if (isNotZero(m_rows.trimmed(other)) && rfArePair(m_rows.names[field], m_rows.names[other]))
-                return true;
-        return false;
     }
 
     // "line 5 (Total)": who has taken a record for a sum sees it.
@@ -280,24 +235,15 @@ private:
                             (word == m_rows.values.end() ? u"" : u" (" + std::u16string(ShrTrim(word->text)) + u')'));
     }
 
-    // In the field of a column, or in another one that the select names for it.
-    std::u16string_view textOf(const Target& target) const {
-        std::u16string_view text = m_rows.trimmed(target.field);
-        for (const Source& source : target.sources)
-            if (text.empty() && source.word.empty())
-                text = m_rows.trimmed(source.field);
-        return text;
-    }
-
     // Whether the select says that the line is no row, or takes nothing of it: a sentence below an invoice, or the day
     // above its records.
     bool isLeftOut() {
-        const auto isBlank = [this](const Target& target) { return textOf(target).empty() || target.goesOn(); };
+        const auto isBlank = [this](const Target& target) { return m_signs.textOf(target).empty() || target.goesOn(); };
         if (m_format == RFFileFormat::text && m_targets.size() > 1 && std::ranges::all_of(m_targets, isBlank))
             return true;
         for (const Target& target : m_targets) {
-            const std::u16string_view text = textOf(target);
-            if (target.said && target.said->leavesOut(text) && !hasOpposite(target.field)) {
+            const std::u16string_view text = m_signs.textOf(target);
+            if (target.said && target.said->leavesOut(text) && !m_signs.hasOpposite(target.field)) {
                 m_questions->addLeftOut(!text.empty());
                 return true;
             }
@@ -318,7 +264,7 @@ private:
                  : areWhole || isAmount(target.column) ? fields.numbers
                                                        : whole)
                     .push_back({target.field, target.column, m_rows.names[target.field], target.said});
-            for (const Source& source : target.sources)
+            for (const Target::Source& source : target.sources)
                 if (source.word.empty())
                     fields.sides |= RFFileAmounts::bitOf(target.field) | RFFileAmounts::bitOf(source.field);
         }
@@ -359,17 +305,17 @@ private:
     // that has no column tells whether it may be one.
     void findSides() {
         std::erase_if(m_others, [this](size_t field) {
-            const std::u16string word(m_rows.trimmed(field));
+            const std::u16string_view word = m_rows.trimmed(field);
             if (rfIsTaken(word))
-                judgeSide(field, word);
+                judgeSide(field);
             return !word.empty();
         });
     }
 
-    void judgeSide(size_t field, const std::u16string& word) {
+    void judgeSide(size_t field) {
         std::vector<Target*> amounts, whole; // yen have no fractions
         for (Target& target : m_targets) {
-            if (std::ranges::count(target.sources, field, &Source::field) > 0)
+            if (target.hasSource(field))
                 return;
             if (target.isNumber && target.sources.empty() && !isKey(target.column) &&
                 !rfNamesBalance(m_rows.names[target.field]))
@@ -381,15 +327,13 @@ private:
                 amounts = {*nearest};
         if (amounts.empty())
             amounts = whole;
+        if (amounts.size() != 1 || !m_signs.tellsSides(field, amounts[0]->field))
+            return;
+        amounts[0]->sides.push_back(field);
         const std::u16string& name = m_rows.names[field];
-        if (amounts.size() == 1 && m_unclear.holdsOnly(RFValueType::none, field) &&
-            rfTellsSide(name, word, m_unclear.hasBothSides(field)) &&
-            !m_unclear.haveOwnSigns(amounts[0]->field, field)) {
-            amounts[0]->sides.push_back(field);
-            std::erase(m_strangers, name);
-            if (amounts[0]->sides.size() == 1)
-                ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
-        }
+        std::erase(m_strangers, name);
+        if (amounts[0]->sides.size() == 1)
+            ShrLog(ShrLogSeverity::warning, name + u" tells debit and credit: what was debited is below 0");
     }
 
     // The database numbers its rows, and the file has "b7f3-01" for them.
@@ -410,68 +354,6 @@ private:
     std::u16string wayOut(bool isNone = false) const {
         const std::u16string way = m_questions->selectWithout(isNone);
         return way.empty() ? u"" : u". If the line is no row, let a select leave it out: " + way;
-    }
-
-    // Where the amount of this row stands, and whether it is below 0 or above, when it does not say so itself.
-    struct Amount {
-        size_t field;
-        int sign = 0;
-    };
-    Amount findAmount(const Target& target) {
-        Amount amount{target.field};
-        const auto textOf = [this](size_t field) { return std::u16string(m_rows.trimmed(field)); };
-        const auto hasAmount = [&](size_t field) { return isNotZero(textOf(field)); };
-        const auto isSide = [&](size_t side) { return rfIsTaken(textOf(side)).has_value(); };
-        if (const auto side = std::ranges::find_if(target.sides, isSide);
-            side != target.sides.end() && rfIsTaken(textOf(*side)) == true)
-            amount.sign = signOfTaken(amount.field, *side, textOf(*side));
-        std::optional<size_t> unknown; // its word is not among those that the select has
-        bool isKnown = false;
-        for (const auto& [field, word, isTaken] : target.sources)
-            if (word.empty() && hasAmount(field)) {
-                if (hasAmount(amount.field))
-                    throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has two amounts: " +
-                                                                   textOf(amount.field) + u" and " + textOf(field) +
-                                                                   wayOut(true));
-                amount = {field, isTaken ? signOfTaken(field, field, {}) : 0};
-            } else if (!word.empty() && shrIsSameText(textOf(field), word)) {
-                isKnown = true;
-                amount.sign = isTaken ? signOfTaken(amount.field, field, word) : 0;
-            } else if (!word.empty() && !(textOf(field).empty() && isTaken)) { // beside "Debit" it may be blank
-                unknown = field;
-            }
-        if (unknown && !isKnown && hasAmount(amount.field))
-            refuseSide(target, *unknown);
-        return amount;
-    }
-
-    [[noreturn]] void refuseSide(const Target& target, size_t side) {
-        const std::u16string word(m_rows.trimmed(side)), &name = m_rows.names[side];
-        if (word.empty())
-            throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has an amount, and nothing in " + name +
-                                                           u" tells whether it went out" + wayOut());
-        RFSelectAnswer more = *target.said;
-        const bool isTaken = rfMayGoOut(word).value_or(true);
-        more.parts.push_back({name + u'=' + word, isTaken});
-        throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has \"" + word + u"\" in " + name +
-                                                       u", and the select does not say whether that went out. If it " +
-                                                       (isTaken ? u"did: " : u"came in: ") +
-                                                       selectAs(target.column, more.name()));
-    }
-
-    // What went out is below 0. "-5.00" and "5.00CR" say themselves what they are, but for a payment that was
-    // cancelled: it has a minus where most others have none.
-    int signOfTaken(size_t amount, size_t side, const std::u16string& word) {
-        const std::u16string text(m_rows.trimmed(amount));
-        if (!rfHasSign(text)) {
-            std::u16string number = text;
-            rfTakeSideOfBook(number);
-            return number == text && isNotZero(text) ? -1 : 0;
-        }
-        const auto [known, isNew] = m_areMostPlain.try_emplace({amount, word}, false);
-        if (isNew)
-            known->second = m_unclear.areMostPlain(amount, side, word);
-        return known->second ? 1 : 0;
     }
 
     // Below merged cells, where the first of them is blank, a line has what stands above it, also in a line that the
@@ -495,7 +377,12 @@ private:
         m_unfinishedRow = table.primary.row(m_items.row()).id;
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
         for (Target& target : m_targets) {
-            const Amount amount = findAmount(target);
+            const RFAmountSigns::Amount amount = m_signs.find(target);
+            if (!amount.obstacle.empty())
+                throw RFUnreadableFile(
+                    RF_IMPORT_REJECTED,
+                    m_rows.place() + amount.obstacle +
+                        (amount.answer.empty() ? wayOut(amount.isNone) : selectAs(target.column, amount.answer)));
             RFNamedValue value = amount.field < m_rows.values.size() ? m_rows.values[amount.field] : RFNamedValue();
             if (!target.above.empty() && m_rows.trimmed(amount.field).empty())
                 value = {Kind::text, target.above};
@@ -537,7 +424,7 @@ private:
         return rfSelectAs(m_report, {{column, std::u16string(field)}});
     }
 
-    bool importItem(Target& target, const Amount& amount, const RFNamedValue& value) {
+    bool importItem(Target& target, const RFAmountSigns::Amount& amount, const RFNamedValue& value) {
         const size_t field = amount.field;
         const int column = target.column;
         const RFValueType type = typeOf(column);
@@ -604,7 +491,7 @@ private:
         return beside > 0;
     }
 
-    bool importNumber(const Amount& amount, int column, std::u16string_view text) {
+    bool importNumber(const RFAmountSigns::Amount& amount, int column, std::u16string_view text) {
         const bool isCode = text.size() > 1 && text[0] == u'0' && ShrIsDigit(text[1]);
         if (isCode && m_untypedColumns.has(m_report, column))
             return m_items.refuse(column, text,
@@ -670,8 +557,8 @@ private:
     const RFIsOfNumbers m_isOfNumbers = [this](int column) {
         return rfIsNumeric(typeOf(column)) || m_untypedColumns.has(m_report, column);
     };
-    std::vector<std::u16string> m_leftOut;                            // places of lines that are no rows
-    std::map<std::pair<size_t, std::u16string>, bool> m_areMostPlain; // of an amount, and the word for its side
+    std::vector<std::u16string> m_leftOut; // places of lines that are no rows
+    RFAmountSigns m_signs{m_rows, m_unclear};
     RFOtherLines m_otherLines{m_rows, m_items, m_unclear};
     bool m_isNoDayTold = false;
     std::optional<RFFileQuestions> m_questions;

@@ -75,22 +75,17 @@ const RFNamedValue* RFOtherLines::valueAlone(const RFNamedRows& rows) {
 int64_t RFOtherLines::findRemarks() const {
     std::optional<int64_t> first;
     bool isLong = false;
-    const std::unique_ptr<RFNamedRows> rows = m_unclear.openAgain();
-    try {
-        rows->read([&] {
-            const RFNamedValue* const alone = valueAlone(*rows);
-            if (!alone) {
-                first.reset();
-                isLong = false;
-                return true;
-            }
-            first = first.value_or(rows->at().number);
-            const auto field = m_unclear.fields().find(size_t(alone - rows->values.data()));
-            isLong |= alone->kind == Kind::text && field != m_unclear.fields().end() &&
-                      m_items.isTooLong(field->second.column, alone->text);
-            return true;
-        });
-    } catch (const RFUnreadableFile&) { // the import reports it when it gets there
-    }
+    m_unclear.readAgain([&](const RFNamedRows& rows) {
+        const RFNamedValue* const alone = valueAlone(rows);
+        if (!alone) {
+            first.reset();
+            isLong = false;
+            return;
+        }
+        first = first.value_or(rows.at().number);
+        const auto field = m_unclear.fields().find(size_t(alone - rows.values.data()));
+        isLong |= alone->kind == Kind::text && field != m_unclear.fields().end() &&
+                  m_items.isTooLong(field->second.column, alone->text);
+    });
     return first && isLong ? *first : INT64_MAX;
 }

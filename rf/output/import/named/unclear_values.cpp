@@ -144,39 +144,15 @@ bool RFUnclearValues::holdsOnly(RFValueType type, size_t field) {
     return isIt;
 }
 
-bool RFUnclearValues::areMostPlain(size_t amount, size_t field, std::u16string_view word) const {
-    int64_t more = 0;
+void RFUnclearValues::readAgain(const std::function<void(const RFNamedRows&)>& look) const {
     const std::unique_ptr<RFNamedRows> rows = m_openAgain();
     try {
         rows->read([&] {
-            const std::u16string_view text = rows->trimmed(amount);
-            const bool isNotZero = std::ranges::any_of(text, [](char16_t c) { return ShrIsDigit(c) && c != u'0'; });
-            if (isNotZero && (word.empty() || shrIsSameText(rows->trimmed(field), word)))
-                more += rfHasSign(text) ? -1 : 1;
+            look(*rows);
             return true;
         });
     } catch (const RFUnreadableFile&) { // the import reports it when it gets there
     }
-    return more > 0;
-}
-
-bool RFUnclearValues::haveOwnSigns(size_t amount, size_t side) const {
-    bool areOwn = true, hasGiven = false;
-    const std::unique_ptr<RFNamedRows> rows = m_openAgain();
-    try {
-        rows->read([&] {
-            const std::optional<bool> isTaken = rfIsTaken(rows->trimmed(side));
-            const std::u16string_view text = rows->trimmed(amount);
-            const bool isNotZero = std::ranges::any_of(text, [](char16_t c) { return ShrIsDigit(c) && c != u'0'; });
-            if (isTaken && isNotZero) {
-                areOwn &= rfHasSign(text) != *isTaken;
-                hasGiven |= !*isTaken;
-            }
-            return areOwn;
-        });
-    } catch (const RFUnreadableFile&) { // the import reports it when it gets there
-    }
-    return areOwn && hasGiven;
 }
 
 // 19% is 0.19. It is refused where other numbers of the column have no sign, as then a 7 may mean 7%.

@@ -42,7 +42,7 @@ public:
         : m_rows(rows), m_region(region), m_usesCommas(usesCommas), m_orders(region, rfHasCountry(region)),
           m_openAgain(std::move(openAgain)) {}
 
-    std::unique_ptr<RFNamedRows> openAgain() const { return m_openAgain(); }
+    void readAgain(const std::function<void(const RFNamedRows&)>& look) const; // all rows, up to one that is damaged
     const RFFileFields& fields() const { return m_fields; }
     void setFields(RFFileFields fields) {
         m_fields = std::move(fields);
@@ -61,11 +61,6 @@ public:
     Reading readNumber(size_t field, std::u16string_view text);
     // The field holds nothing else than numbers or dates, or with no type than "debit" and "credit".
     bool holdsOnly(RFValueType type, size_t field);
-    // Most amounts of the field have no sign, of all or beside a word in another field.
-    bool areMostPlain(size_t amount, size_t field, std::u16string_view word) const;
-    // The side says only what the signs say: amounts beside "credit" have a minus, or none do that stand beside
-    // "debit".
-    bool haveOwnSigns(size_t amount, size_t side) const;
     bool hasBothSides(size_t field) { return evidence().of(field).hasTaken && evidence().of(field).hasGiven; }
     // Spreadsheets show a long number as 4.00638E+12, and save what they show.
     void noteIfShortened(size_t field, std::u16string_view text);

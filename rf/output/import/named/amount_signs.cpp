@@ -1,0 +1,137 @@
+#include "rf/output/import/named/amount_signs.h"
+
+#include "rf/output/import/named/book_sides.h"
+#include "rf/output/import/named/name_mapping.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/folding.h"
+#include "runtime/text/number_input.h"
+
+#include <algorithm>
+
+using Source = RFImportTarget::Source;
+
+static bool isNotZero(std::u16string_view amount) {
+    return shrWithPlainSigns(amount).find_first_of(u"123456789") != std::u16string::npos;
+}
+
+bool RFAmountSigns::findSources(RFImportTarget& target) const {
+    for (const auto& [text, isTaken] : target.said->parts) {
+        const size_t equals = std::min(text.rfind(u'='), text.size()), known = target.sources.size();
+        const std::u16string heading = rfPlainName(text), beside = rfPlainName(text.substr(0, equals));
+        for (size_t other = 0; other < m_rows.names.size() && !text.empty(); ++other)
+            if (const std::u16string name = rfPlainName(m_rows.names[other]); name == heading)
+                target.sources.push_back({other, {}, isTaken});
+            else if (equals < text.size() && name == beside)
+                target.sources.push_back({other, text.substr(equals + 1), isTaken});
+        if (target.sources.size() == known && !text.empty())
+            return false;
+    }
+    return true;
+}
+
+// One that says only what the signs say tells nothing: all amounts beside "credit" have a minus, and none beside
+// "debit".
+bool RFAmountSigns::tellsSides(size_t side, size_t amount) {
+    if (!m_unclear.holdsOnly(RFValueType::none, side) ||
+        !rfTellsSide(m_rows.names[side], m_rows.trimmed(side), m_unclear.hasBothSides(side)))
+        return false;
+    bool hasOwnSigns = true, hasGiven = false;
+    for (const auto& [word, signs] : signsBeside(amount, side))
+        if (const std::optional<bool> isTaken = rfIsTaken(word)) {
+            hasOwnSigns &= (*isTaken ? signs.withSign : signs.plain) == 0;
+            hasGiven |= !*isTaken;
+        }
+    return !hasOwnSigns || !hasGiven;
+}
+
+// Of all amounts that are not 0.
+const RFAmountSigns::ByWord& RFAmountSigns::signsBeside(size_t amount, size_t side) {
+    const auto [known, isNew] = m_signs.try_emplace({amount, side});
+    ByWord& signs = known->second;
+    if (isNew)
+        m_unclear.readAgain([&](const RFNamedRows& rows) {
+            Signs& beside = signs[side == amount ? u"" : shrFolded(rows.trimmed(side))];
+            const std::u16string_view text = rows.trimmed(amount);
+            if (isNotZero(text))
+                ++(rfHasSign(text) ? beside.withSign : beside.plain);
+        });
+    return signs;
+}
+
+bool RFAmountSigns::hasAmount(size_t field) const {
+    return isNotZero(m_rows.trimmed(field));
+}
+
+bool RFAmountSigns::hasOpposite(size_t field) const {
+    for (size_t other = 0; other < m_rows.names.size(); ++other)
+        if (hasAmount(other) && rfArePair(m_rows.names[field], m_rows.names[other]))
+            return true;
+    return false;
+}
+
+std::u16string_view RFAmountSigns::textOf(const RFImportTarget& target) const {
+    std::u16string_view text = m_rows.trimmed(target.field);
+    for (const Source& source : target.sources)
+        if (text.empty() && source.word.empty())
+            text = m_rows.trimmed(source.field);
+    return text;
+}
+
+RFAmountSigns::Amount RFAmountSigns::find(const RFImportTarget& target) {
+    Amount amount{target.field};
+    const auto isSide = [this](size_t side) { return rfIsTaken(m_rows.trimmed(side)).has_value(); };
+    if (const auto side = std::ranges::find_if(target.sides, isSide);
+        side != target.sides.end() && rfIsTaken(m_rows.trimmed(*side)) == true)
+        amount.sign = signOfTaken(amount.field, *side);
+    std::optional<size_t> unknown; // its word is not among those that the select has
+    bool isKnown = false;
+    for (const auto& [field, word, isTaken] : target.sources) {
+        const std::u16string_view text = m_rows.trimmed(field);
+        if (word.empty() && hasAmount(field)) {
+            if (hasAmount(amount.field)) {
+                amount.obstacle =
+                    (u" has two amounts: " + std::u16string(m_rows.trimmed(amount.field)) + u" and ").append(text);
+                amount.isNone = true;
+                return amount;
+            }
+            amount = {field, isTaken ? signOfTaken(field, field) : 0};
+        } else if (!word.empty() && shrIsSameText(text, word)) {
+            isKnown = true;
+            amount.sign = isTaken ? signOfTaken(amount.field, field) : 0;
+        } else if (!word.empty() && !(text.empty() && isTaken)) { // beside "Debit" it may be blank
+            unknown = field;
+        }
+    }
+    if (unknown && !isKnown && hasAmount(amount.field))
+        refuseWord(amount, target, *unknown);
+    return amount;
+}
+
+void RFAmountSigns::refuseWord(Amount& amount, const RFImportTarget& target, size_t side) const {
+    const std::u16string word(m_rows.trimmed(side)), &name = m_rows.names[side];
+    if (word.empty()) {
+        amount.obstacle = u" has an amount, and nothing in " + name + u" tells whether it went out";
+        return;
+    }
+    RFSelectAnswer more = *target.said;
+    const bool isTaken = rfMayGoOut(word).value_or(true);
+    more.parts.push_back({name + u'=' + word, isTaken});
+    amount.obstacle = u" has \"" + word + u"\" in " + name +
+                      u", and the select does not say whether that went out. If it " +
+                      (isTaken ? u"did: " : u"came in: ");
+    amount.answer = more.name();
+}
+
+// "-5.00" and "5.00CR" say themselves what they are, but for a payment that was cancelled: it has a minus where most
+// others have none.
+int RFAmountSigns::signOfTaken(size_t amount, size_t side) {
+    const std::u16string text(m_rows.trimmed(amount));
+    if (!rfHasSign(text)) {
+        std::u16string number = text;
+        rfTakeSideOfBook(number);
+        return number == text && isNotZero(text) ? -1 : 0;
+    }
+    const ByWord& all = signsBeside(amount, side);
+    const auto signs = all.find(side == amount ? u"" : shrFolded(m_rows.trimmed(side)));
+    return signs != all.end() && signs->second.plain > signs->second.withSign ? 1 : 0;
+}

@@ -1,0 +1,63 @@
+// Where the amount of a row stands, and its sign: in one of two fields that the select names, or with a word beside it
+// that tells debit and credit. Whatever went out is below 0.
+#pragma once
+
+#include "rf/output/import/named/unclear_values.h"
+
+// A field that fills a column.
+struct RFImportTarget {
+    // Another field that the select names for it: the amount itself may be there, or a word for its side.
+    struct Source {
+        size_t field;
+        std::u16string word;
+        bool isTaken;
+    };
+    size_t field;
+    int column;
+    std::optional<RFSelectAnswer> said; // by the select
+    bool isNumber = false;              // also in a column without a type
+    std::vector<Source> sources = {};
+    std::vector<size_t> sides = {};   // fields that tell debit and credit: the first that does so in a row
+    std::u16string above = {};        // where it goes on: the last value
+    std::optional<bool> hasDays = {}; // among the texts of a database
+
+    bool goesOn() const { return said && said->goesOn(); }
+    bool hasSource(size_t other) const { return std::ranges::count(sources, other, &Source::field) > 0; }
+};
+
+class RFAmountSigns {
+public:
+    RFAmountSigns(const RFNamedRows& rows, RFUnclearValues& unclear) : m_rows(rows), m_unclear(unclear) {}
+
+    // By the parts of the select's answer. False when the file lacks one: without it, signs would be lost.
+    bool findSources(RFImportTarget& target) const;
+    // Whether the field tells debit and credit for the amounts of another one.
+    bool tellsSides(size_t side, size_t amount);
+
+    struct Amount {
+        size_t field;
+        int sign = 0;                 // below 0 or above, when the amount does not say so itself
+        std::u16string obstacle = {}; // why the row must be refused
+        bool isNone = false;          // it is no record for certain
+        std::u16string answer = {};   // which the select lacks, as the name of the column
+    };
+    Amount find(const RFImportTarget& target);
+    // In the field of a column, or in another one that the select names for it.
+    std::u16string_view textOf(const RFImportTarget& target) const;
+    // Whether the amount stands in the other column of a pair, which the select leaves out.
+    bool hasOpposite(size_t field) const;
+
+private:
+    struct Signs {
+        size_t plain = 0, withSign = 0; // amounts
+    };
+    using ByWord = std::map<std::u16string, Signs>; // beside them
+    const ByWord& signsBeside(size_t amount, size_t side);
+    int signOfTaken(size_t amount, size_t side);
+    bool hasAmount(size_t field) const;
+    void refuseWord(Amount& amount, const RFImportTarget& target, size_t side) const;
+
+    const RFNamedRows& m_rows;
+    RFUnclearValues& m_unclear;
+    std::map<std::pair<size_t, size_t>, ByWord> m_signs;
+};
