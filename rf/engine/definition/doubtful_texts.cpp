@@ -91,6 +91,17 @@ void tellEditor(RFInstance& instance, const RFGob& object) {
                                   u": There are no buttons, for its column of the table has no values=\"One/Two/\".");
     const auto* edit = column.editAs<RFEditMaskSettings>();
     const bool isNumber = rfIsNumeric(instance.columns->columns[size_t(column.column)].type); // tellFormats has it
+    // Whole numbers alone can be typed into it.
+    constexpr int kAnyScale = 10; // such as decimal(30), which takes each value as it comes
+    const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
+    if (edit && definition.type == RFValueType::decimal && definition.scale > 0 && definition.scale < kAnyScale &&
+        edit->mask && edit->mask->isConstant() && !edit->mask->source.empty() &&
+        edit->mask->source.find(u'.') == std::u16string::npos && !column.edit.has(RFEditOption::codeTable) &&
+        edit->mask->source.find(u'#') != std::u16string::npos)
+        rfTellDoubt(instance, rfNameForAuthors(instance, object) + u": editmask.mask=" + ShrNamed(edit->mask->source) +
+                                  u" takes no decimals, and its column has some. Write " +
+                                  ShrNamed(edit->mask->source + u"." + std::u16string(size_t(definition.scale), u'0')) +
+                                  u".");
     if (edit && !isNumber && edit->mask && edit->mask->isConstant() &&
         !rfIsMaskOf(instance, column, edit->mask->source))
         rfTellDoubt(instance, rfNameForAuthors(instance, object) + u": " + rfUnusableMask(edit->mask->source));

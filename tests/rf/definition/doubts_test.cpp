@@ -60,6 +60,7 @@ TEST(Doubts, AreToldWithTheMend) {
         {u"initial=\"none\"", u"values=\"A,B\"",
          "\"region\": values=\"A,B\" is a single choice. Did you mean \"A/B/\"?"},
         {u"id=3 format=\"d mmm yyyy\"", u"id=1 editmask.mask=\"(999) 999-9999\"", "Nothing can be typed into the mask"},
+        {u"id=2 format=\"#,##0.00\"", u"id=2 editmask.mask=\"#,##0\"", "takes no decimals, and its column has some"},
         {u"id=3 format=\"d mmm yyyy\"", u"id=1 radiobuttons.columns=2", "sold: There are no buttons"},
         {u"id=3 format=\"d mmm yyyy\"", u"id=3 editmask.mask=\"tt.mm.jjjj\"", "Nothing can be typed into the mask"},
         {u"real(gettext()) > 0", u"amount > 0", "looks at the value before the change"},

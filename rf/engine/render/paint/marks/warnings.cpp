@@ -200,6 +200,8 @@ void rfWarnOfDefinition(RFInstance& instance) {
                                      : u"Its band has no height, so none of the " +
                                            ShrIntegerText(int64_t(objects.size())) + u" objects there is shown.");
     });
+    if (instance.presentation == RFPresentation::label && instance.report->settings.label.width <= 0)
+        ShrLog(ShrLogSeverity::warning, u"The labels have no width, so nothing is shown: rowframe(label.width=...).");
     if (isEmpty)
         ShrLog(ShrLogSeverity::warning, u"There is no object in any band, so nothing is shown.");
     for (const auto& group : instance.report->groups)
