@@ -4,6 +4,7 @@
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -282,6 +283,9 @@ std::u16string rfUnknownObject(const RFInstance& instance, std::u16string_view n
     if (instance.columns->numberOf(name) != 0)
         return u"There is no object " + ShrNamed(name) +
                u", only a column of the table. Give the field that shows it this name.";
+    const RFDerivation* const derivation = rfDerivationOf(instance);
+    if (derivation && derivation->sourceTable() && derivation->sourceTable()->numberOf(name) != 0)
+        return u"There is no object " + ShrNamed(name) + u": it makes the columns of the crosstab.";
     ShrGuess guess(name);
     guess.consider(u"rowframe");
     instance.report->forEachObject([&](const RFGob& object) { guess.consider(object.name); });
