@@ -470,6 +470,7 @@ paid = :x|string|yes|1 3
 id = cast(:x as integer)|string|2|2
 at >= :x|string|18.00|2 3
 at >= :x|time|6.00 pm|2 3
+time(at) = :x|string|6 pm|2
 END''')
 refuses("a day that the window would read otherwise", "2031-12-26 or 2026-12-31",
         "LC_ALL=ko_KR.UTF-8 rowframe --db sales.db --select 'select id from sales where sold > :day' --arg 26.12.31")
@@ -765,6 +766,16 @@ prints("a graph has months in the order of the year", "^month February March Apr
 prints("a graph has the months of a database's groups in the order of the year", "^month March April May$", f'''{graph} \\
     "select column1 as month, sum(column2) as amount from (values ('April  ', 4), ('May    ', 2), ('March  ', 3))
      group by length(trim(column1)), column1" -o groups.csv && cut -d, -f1 groups.csv | tr -d '\\r' | xargs''')
+for what, rows, sql, order in (
+        ("groups by name, whichever the database finds first", "('Xray', 1), ('Bandage', 2)",
+         "sum(column2) as n from rows group by length(column1), column1", "Bandage Xray"),
+        ("the months of stored rows in the order of the year", "('March', 1), ('May', 2), ('April', 3)",
+         "column2 as n from rows", "March April May"),
+        ("a business year as it was stored", "('November', 1), ('January', 2), ('February', 3)",
+         "column2 as n from rows", "November January February")):
+    prints(f"a graph has {what}", f"^name {order}$",
+           f"""{graph} "with rows as (values {rows}) select column1 as name, {sql}" -o order.csv &&
+               cut -d, -f1 order.csv | tr -d '\\r' | xargs""")
 prints("a crosstab has months in the order of the year", "^region March April North 3 4$", '''rowframe --db sales.db --style crosstab --select \\
     "select column1 as region, column2 as month, column3 as amount from (values ('North', 'April', 4), ('North', 'March', 3))" -o months.srf && rowframe months.srf --db sales.db | xargs''')
 prints("a graph of a year's days is marked by months", "^mmm$", f'''{graph} \\

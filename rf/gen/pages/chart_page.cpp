@@ -69,6 +69,8 @@ public:
     std::u16string orderOfRows() const;
 
 private:
+    static bool isNameOfGroups(const Column& column) { return column.isGroupedBy && rfIsText(column.type); }
+    bool goesWithCalendar() const;
     std::u16string textAt(int row, const Column& column) const { return m_rows.item(row, column.number).asText(); }
     std::set<std::u16string> valuesOf(const Column& column) const {
         std::set<std::u16string> values;
@@ -294,9 +296,29 @@ std::u16string_view ChartPage::formatOfMonths() const {
 // The sort key for the rows of the page, where the database cannot know the order: nobody has put them in one. Empty:
 // as they come.
 std::u16string ChartPage::orderOfRows() const {
-    const bool isFree = m_request.isInAnyOrder || areRowsInOrder();
-    const std::u16string key = isFree ? rfCalendarKey(m_columns[0], valuesOf(m_columns[0])) : u"";
+    const bool areGroups = m_request.order == RFRowOrder::none;
+    std::u16string key;
+    if (areGroups || areRowsInOrder() || (m_request.order == RFRowOrder::stored && !goesWithCalendar()))
+        key = rfCalendarKey(m_columns[0], valuesOf(m_columns[0]));
+    if (key.empty() && areGroups && isNameOfGroups(m_columns[0]))
+        key = m_columns[0].name;
     return key.empty() ? u"" : key + u" A";
+}
+
+// Whether the rows have the months in their order. A business year may begin with any of them, but a week may not.
+bool ChartPage::goesWithCalendar() const {
+    const std::vector<std::u16string> calendar = rfCalendarOf(m_columns[0], valuesOf(m_columns[0]));
+    constexpr size_t kMonths = 12;
+    std::vector<std::u16string> seen;
+    for (int row = 0; row < m_rows.rowCount(); ++row)
+        if (std::u16string name(ShrLower(ShrTrim(textAt(row, m_columns[0]))));
+            std::ranges::count(calendar, name) > 0 && std::ranges::count(seen, name) == 0)
+            seen.push_back(std::move(name));
+    const auto place = [&](const std::u16string& name) { return std::ranges::find(calendar, name); };
+    size_t newYears = 0;
+    for (size_t i = 0; i < seen.size(); ++i)
+        newYears += place(seen[(i + 1) % seen.size()]) < place(seen[i]);
+    return newYears <= 1 && (calendar.size() == kMonths || (!seen.empty() && seen[0] == calendar[0]));
 }
 
 std::u16string ChartPage::totalOf(const Column& number) const {
@@ -382,7 +404,8 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
         set(u"series", m_series->words.empty() ? m_series->name : m_series->shown());
     else if (m_numbers.size() > 1)
         set(u"series", listOf(names));
-    if (m_series && !rfIsDateTime(m_series->type) && areTextsInOrder(*m_series)) // by name
+    const bool isNamed = m_series && m_request.order == RFRowOrder::none && isNameOfGroups(*m_series);
+    if (isNamed || (m_series && !rfIsDateTime(m_series->type) && areTextsInOrder(*m_series))) // by name
         set(u"series.sort", u"1");
     return graph + u")";
 }

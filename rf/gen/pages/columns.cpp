@@ -130,7 +130,8 @@ std::u16string numberFormat(const RFPageColumn& column, const RFSeenValues& seen
     const bool isShort = column.role != RFColumnRole::amount && decimals == 0 && seen.widest < kLong;
     const bool isPlain = column.role == RFColumnRole::key || column.holdsYears || isShort;
     std::u16string format = isPlain ? u"0" : u"#,##0";
-    decimals = decimals == 0 ? 0 : std::max(decimals, kUsualDecimals);
+    if (decimals > 0 && column.type != RFValueType::real) // nobody keeps money in single precision
+        decimals = std::max(decimals, kUsualDecimals);
     const int further = column.hasOpenDecimals ? kMostDecimals - decimals : 0;
     return decimals + further == 0
                ? format
@@ -234,7 +235,7 @@ std::u16string RFPageColumn::formatWithNull() const {
     return isNumber() ? usual + u";-" + usual + u";" + usual + u";–" : usual + u";–";
 }
 
-std::u16string rfCalendarKey(const RFPageColumn& column, const std::set<std::u16string>& values) {
+std::vector<std::u16string> rfCalendarOf(const RFPageColumn& column, const std::set<std::u16string>& values) {
     constexpr std::u16string_view kForms[] = {u"mmmm", u"mmm", u"dddd", u"ddd"};
     const auto isNone = [](const std::u16string& value) { return value.empty() || value == u"–"; };
     if (!rfIsText(column.type) || values.size() - size_t(std::ranges::count_if(values, isNone)) < 2)
@@ -243,22 +244,28 @@ std::u16string rfCalendarKey(const RFPageColumn& column, const std::set<std::u16
         for (const std::u16string_view form : kForms) {
             const bool areMonths = form[0] == u'm';
             const auto prepared = ShrDisplayFormat::prepare(form, RFValueType::date, region);
-            std::set<std::u16string> names;
-            std::u16string key = u"case(lower(trim(" + column.name + u"))"; // PostgreSQL's have blanks
+            std::vector<std::u16string> names;
             for (int number = 1; number <= (areMonths ? 12 : 7); ++number) {
                 const RFDateTime day = areMonths ? RFDateTime::date(2026, number, 1)
                                                  : RFDateTime::date(2026, 6, number); // which begins with a Monday
                 std::u16string name;
                 prepared->format(RFValueView::ofDateTime(day, RFValueType::date), name);
-                names.insert(name = ShrLower(name));
-                key += u" when " + rfTextLiteral(name) + u" then " + ShrIntegerText(number);
+                names.push_back(ShrLower(name));
             }
             if (std::ranges::all_of(values, [&](const std::u16string& value) {
-                    return isNone(value) || names.contains(ShrLower(ShrTrim(value)));
+                    return isNone(value) || std::ranges::count(names, ShrLower(ShrTrim(value))) > 0;
                 }))
-                return key + u" else 99)";
+                return names;
         }
     return {};
+}
+
+std::u16string rfCalendarKey(const RFPageColumn& column, const std::set<std::u16string>& values) {
+    const std::vector<std::u16string> names = rfCalendarOf(column, values);
+    std::u16string key = u"case(lower(trim(" + column.name + u"))"; // PostgreSQL's have blanks
+    for (size_t i = 0; i < names.size(); ++i)
+        key += u" when " + rfTextLiteral(names[i]) + u" then " + ShrIntegerText(int64_t(i) + 1);
+    return names.empty() ? std::u16string() : key + u" else 99)";
 }
 
 int rfFindPageColumn(RFSyntaxGenContext& run, std::u16string_view wanted, std::u16string_view option) {

@@ -36,9 +36,10 @@ struct RFPageColumn {
     int alignment = 0;
     double ownWidth = 0; // in points, from the database's catalogue; 0: by its values
     RFColumnRole role = RFColumnRole::label;
-    std::u16string doubt;  // why it has no total, where people might expect one
-    bool isChosen = false; // to be added up, even if its values look like years
-    int groupLevel = 0;    // of the group by this column; 0: it is shown in the rows
+    std::u16string doubt;     // why it has no total, where people might expect one
+    bool isChosen = false;    // to be added up, even if its values look like years
+    int groupLevel = 0;       // of the group by this column; 0: it is shown in the rows
+    bool isGroupedBy = false; // the select has one row for each of its values, or several by other columns, too
 
     // Known after the rows were read
     bool holdsYears = false;                 // numbers from 1800 to 2099, such as those of "founded"
@@ -69,8 +70,9 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext&);
 // when there is none.
 int rfFindPageColumn(RFSyntaxGenContext&, std::u16string_view wanted, std::u16string_view option);
 
-// A key that puts the names of months or days, which are all values of the column, in the order of the calendar. Empty
-// for other values.
+// The months or the days of the week, in small letters, when all values of the column are such names. Otherwise empty.
+std::vector<std::u16string> rfCalendarOf(const RFPageColumn&, const std::set<std::u16string>& values);
+// A key that puts such names in the order of the calendar. Empty for other values.
 std::u16string rfCalendarKey(const RFPageColumn&, const std::set<std::u16string>& values);
 
 // A format that shows up to ten bytes as digits, and otherwise their number.

@@ -5,13 +5,20 @@
 #include "rf/gen/pages/select_page.h"
 #include "rf/gen/pages/writer.h"
 
+// Who has put the rows in their order.
+enum class RFRowOrder : uint8_t {
+    asked,  // the select, by "order by"
+    stored, // whoever filled the table
+    none,   // nobody: they are groups, and the database gives them as it finds them
+};
+
 struct RFPageMaterial {
     const RFPageWishes& wishes;
     RFPresentation presentation;
     std::vector<RFPageColumn> columns;
     const RFColumnTable& rows;
     std::u16string_view source; // the table's attributes for the select and its arguments
-    bool isInAnyOrder;          // groups, for which the select asks no order
+    RFRowOrder order;
 };
 
 void rfWriteTablePage(RFPageWriter&, const RFPageMaterial&); // also of grids and trees, with groups and their totals

@@ -108,7 +108,7 @@ private:
     bool writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts);
     void askForValues(RFSyntaxGenContext& run, const std::u16string& table);
     bool markGroupsAndTotals(RFSyntaxGenContext& run);
-    bool hasGroupsInAnyOrder() const;
+    void findOrder(RFPageMaterial&) const;
 
     const size_t m_hiddenCount;       // of the select's last columns
     std::u16string m_table, m_source; // statements; without a page layout, `m_table` is the whole definition
@@ -390,9 +390,23 @@ RFWishedPaper wishedPaper(std::u16string_view changes) {
     return paper;
 }
 
-bool Select::hasGroupsInAnyOrder() const {
+void Select::findOrder(RFPageMaterial& request) const {
     const ShrSqlTree tree = ShrSqlRead(sql);
-    return tree.selects[size_t(tree.top)].isGrouped && std::ranges::none_of(tree.selects, &ShrSqlSelect::isOrdered);
+    const ShrSqlSelect& select = tree.selects[size_t(tree.top)];
+    request.order = std::ranges::any_of(tree.selects, &ShrSqlSelect::isOrdered) ? RFRowOrder::asked
+                    : select.isGrouped                                          ? RFRowOrder::none
+                                                                                : RFRowOrder::stored;
+    for (size_t i = 0; i < std::min(request.columns.size(), select.columns.size()); ++i) {
+        const ShrSqlColumn& column = select.columns[i];
+        const std::u16string_view shown = tree.nodes[size_t(column.value)].name;
+        request.columns[i].isGroupedBy = std::ranges::any_of(select.groups, [&](int group) {
+            const ShrSqlNode& key = tree.nodes[size_t(group)];
+            return key.kind == ShrSqlNode::Kind::number
+                       ? key.name == ShrIntegerText(int64_t(i) + 1)
+                       : key.kind == ShrSqlNode::Kind::column &&
+                             (ShrEqualsIgnoringCase(key.name, column.name) || ShrEqualsIgnoringCase(key.name, shown));
+        });
+    }
 }
 
 std::u16string Select::page(std::u16string_view changes) const {
@@ -400,7 +414,8 @@ std::u16string Select::page(std::u16string_view changes) const {
         return {};
     if (!style())
         return m_table;
-    RFPageMaterial request{wishes, style()->presentation, m_columns, *rows->columns, m_source, hasGroupsInAnyOrder()};
+    RFPageMaterial request{wishes, style()->presentation, m_columns, *rows->columns, m_source, RFRowOrder::asked};
+    findOrder(request);
     for (RFPageColumn& column : request.columns)
         column.wishedFormat = wishedValue(changes, column.name + u".format");
     const bool isCrosstab = request.presentation == RFPresentation::crosstab;

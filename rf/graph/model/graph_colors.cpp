@@ -56,6 +56,12 @@ uint32_t BGRPalette::zivDefaultSeriesColor(int number) const {
     return !m_isCalm || round == 0 ? color : round == 1 ? cvSeenOn(kWhite, color, 50) : cvSeenOn(kBlack, color, 35);
 }
 
+int BGRPalette::symbolInTurn(int number) const {
+    constexpr int kSolidFirst[] = {0, 12, 8, 10, 11, 9, 2, 13, 3, 6, 1, 4, 7, 5};
+    const int turn = zivCheckFillPattern(number);
+    return m_isCalm && turn < int(std::size(kSolidFirst)) ? kSolidFirst[turn] : turn;
+}
+
 int zivCheckFillPattern(int number) {
     constexpr int kSymbols = 13;
     return number < 0 ? kUnknownCode : number == 0 ? 0 : (number - 1) % kSymbols + 1;

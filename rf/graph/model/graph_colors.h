@@ -31,6 +31,7 @@ public:
 
     int count() const { return int(m_colors.size()); }
     uint32_t zivDefaultSeriesColor(int number) const; // of a series, or of a slice of a pie
+    int symbolInTurn(int number) const;               // of a series of points; calm palettes begin with solid ones
     std::optional<CVColor> sliceBackground, seriesBackground;
 
 private:

@@ -62,7 +62,7 @@ int BGRSERIES::SetOverlay(bool wanted, int position) {
         return kGraphUnchanged;
     if (isOverlay) {
         lineType = int(BGRLineStyle::solid);
-        SetBitmapEnum(zivCheckFillPattern(position));
+        SetBitmapEnum(m_graph.palette.symbolInTurn(position));
     }
     m_graph.markChanged();
     return kGraphDone;
@@ -87,7 +87,7 @@ void BGRSERIES::setLabelling(int isOn) {
 void BGRSERIES::ApplyGraphTypeDefaults(int position) {
     const bool isLine = m_graph.baseType() == BGRBaseType::line;
     lineType = int(isLine ? BGRLineStyle::solid : BGRLineStyle::none);
-    SetBitmapEnum(isLine || isScatter() ? zivCheckFillPattern(position) : 0);
+    SetBitmapEnum(isLine || isScatter() ? m_graph.palette.symbolInTurn(position) : 0);
     SetOverlay(isOverlay, position);
 }
 

@@ -555,9 +555,12 @@ TEST(GraphDrawing, SymbolsDiffer) {
         zivDrawSymbol(device, symbol, CVRect::at(10, 10, 12, 12), CVPen::solid(kBlack), CVBrush::solid(kWhite));
         return device.picture();
     };
-    std::set<std::string> pictures;
-    for (int symbol = 0; symbol <= 13; symbol++)
+    std::set<std::string> pictures, calm;
+    for (int symbol = 0; symbol <= 13; symbol++) {
         pictures.insert(pixelsOf(drawn(symbol)));
+        calm.insert(pixelsOf(drawn(BGRPalette(true).symbolInTurn(symbol))));
+    }
+    EXPECT_EQ(calm, pictures);
     EXPECT_EQ(pictures.size(), 14u);
     EXPECT_EQ(inkOf(drawn(8)), CVRect::at(11, 11, 11, 11));
     EXPECT_EQ(pixelsOf(drawn(20)), pixelsOf(drawn(6)));

@@ -27,6 +27,7 @@ constexpr std::u16string_view kTexts =
 constexpr std::u16string_view kPartsOfTexts = u" substr substring mid left trim ltrim rtrim btrim ";
 constexpr std::u16string_view kDates = u" date datetime now date_trunc to_date to_timestamp str_to_date last_day "
                                        u"date_add date_sub adddate subdate make_date make_timestamp timestamp curdate ";
+constexpr std::u16string_view kTimes = u" time curtime make_time ";
 constexpr std::u16string_view kNumbers =
     u" count length char_length character_length octet_length year month day hour minute second week quarter weekday "
     u"dayofweek dayofmonth dayofyear extract date_part datediff timestampdiff julianday unixepoch unix_timestamp instr "
@@ -141,7 +142,7 @@ ShrDbTaken rfTakenByType(std::u16string_view written, std::u16string_view produc
 }
 
 bool rfIsKnownFunction(const ShrSqlNode& call) {
-    return std::ranges::any_of(std::array{kTexts, kDates, kNumbers, kSameTypes, kOfSeveral},
+    return std::ranges::any_of(std::array{kTexts, kDates, kTimes, kNumbers, kSameTypes, kOfSeveral},
                                [&](std::u16string_view words) { return isCallOf(call, words); });
 }
 
@@ -279,6 +280,7 @@ ShrDbHeld RFSelectValues::heldBy(const ShrSqlNode& operation, ShrDbHeld a, ShrDb
 RFSelectValue RFSelectValues::ofCall(int select, const ShrSqlNode& node) const {
     RFSelectValue value{.held = isCallOf(node, kTexts)     ? ShrDbHeld::texts
                                 : isCallOf(node, kDates)   ? ShrDbHeld::dates
+                                : isCallOf(node, kTimes)   ? ShrDbHeld::times
                                 : isCallOf(node, kNumbers) ? ShrDbHeld::numbers
                                                            : ShrDbHeld::unknown};
     RFAddend highest = nothing;

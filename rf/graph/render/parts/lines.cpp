@@ -73,7 +73,7 @@ void addMarker(const BGRDrawing& drawing, BGRDRAWOBJECT marker, const BGRSERIES&
 
 int sizeOfMarkers(const BGRDrawing& drawing) {
     constexpr int kSmallest = 6; // pixels of a screen
-    const int share = drawing.rules.isSmooth && !drawing.is(BGRBaseType::bar) ? 115 : 100;
+    const int share = drawing.rules.isSmooth && !drawing.is(BGRBaseType::bar) ? 170 : 100;
     return std::max((drawing.graph.size.width + drawing.graph.size.height) / share,
                     int(kSmallest * drawing.graph.dotsPerPixel));
 }
@@ -285,8 +285,7 @@ void addSeries(const BGRDrawing& drawing) {
 class Scatter {
 public:
     explicit Scatter(const BGRDrawing& drawing)
-        : m_drawing(drawing), m_frame(drawing.layout.frame()),
-          m_markerSize((drawing.graph.size.width + drawing.graph.size.height) / 100) {}
+        : m_drawing(drawing), m_frame(drawing.layout.frame()), m_markerSize(sizeOfMarkers(drawing)) {}
 
     void add(int number) const {
         const BGRSERIES& series = *m_drawing.graph.GetSeries(number);
@@ -345,7 +344,7 @@ private:
 } // namespace
 
 bool zivWouldMarkersHideLines(const BGRDrawing& drawing) {
-    return Places(drawing).step * drawing.bars.places.usualStep() < 2 * sizeOfMarkers(drawing);
+    return Places(drawing).step * drawing.bars.places.usualStep() < 3 * sizeOfMarkers(drawing);
 }
 
 int zivPenOfLine(const BGRDrawing& drawing, int type) {
