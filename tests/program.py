@@ -769,6 +769,8 @@ prints("a graph has the months of a database's groups in the order of the year",
 for what, rows, sql, order in (
         ("groups by name, whichever the database finds first", "('Xray', 1), ('Bandage', 2)",
          "sum(column2) as n from rows group by length(column1), column1", "Bandage Xray"),
+        ("what a union puts below its groups there", "('Xray', 1), ('Bandage', 2)",
+         "sum(column2) as n from rows group by 1 union all select 'All', 3", "Bandage Xray All"),
         ("the months of stored rows in the order of the year", "('March', 1), ('May', 2), ('April', 3)",
          "column2 as n from rows", "March April May"),
         ("a business year as it was stored", "('November', 1), ('January', 2), ('February', 3)",
@@ -776,6 +778,9 @@ for what, rows, sql, order in (
     prints(f"a graph has {what}", f"^name {order}$",
            f"""{graph} "with rows as (values {rows}) select column1 as name, {sql}" -o order.csv &&
                cut -d, -f1 order.csv | tr -d '\\r' | xargs""")
+prints("a graph sorts by the totals that it shows", "^name Cat Dog$", f"""{graph} "with rows as (values ('Dog', 5), ('Cat', 4), ('Cat', 3))
+    select column1 as name, column2 as fee from rows" --total fee --sort 'fee d' -o fees.xlsx && unzip -p fees.xlsx xl/worksheets/sheet1.xml |
+    grep -o 'A[0-9]"[^/]*<t>[^<]*' | sed 's/.*>//; s/Name/name/' | xargs""")
 prints("a crosstab has months in the order of the year", "^region March April North 3 4$", '''rowframe --db sales.db --style crosstab --select \\
     "select column1 as region, column2 as month, column3 as amount from (values ('North', 'April', 4), ('North', 'March', 3))" -o months.srf && rowframe months.srf --db sales.db | xargs''')
 prints("a graph of a year's days is marked by months", "^mmm$", f'''{graph} \\

@@ -13,6 +13,7 @@
 #include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/group_order.h"
 #include "rf/gen/pages/select_page.h"
+#include "rf/graph/report/graph_object.h"
 #include "rf/output/bands/people_order.h"
 
 #include <algorithm>
@@ -178,6 +179,8 @@ int32_t rfSortForUser(RFWindow window, const char16_t* keys) {
             return rfRefuse(RF_FAILED, missing + u" makes the columns of the crosstab, and its lines have none.");
         RFArrangement before(report);
         const int result = report.SetSort(rfOrderForPeople(report, order));
+        if (result >= 0)
+            rfSortChartAsRows(report);
         const RFPatience patience(report.instance, u"Sorting", report.RowCount());
         return result < 0 ? result : before.tryOthers([&] { return rfSort(report); });
     });

@@ -399,13 +399,15 @@ void Select::findOrder(RFPageMaterial& request) const {
     for (size_t i = 0; i < std::min(request.columns.size(), select.columns.size()); ++i) {
         const ShrSqlColumn& column = select.columns[i];
         const std::u16string_view shown = tree.nodes[size_t(column.value)].name;
-        request.columns[i].isGroupedBy = std::ranges::any_of(select.groups, [&](int group) {
-            const ShrSqlNode& key = tree.nodes[size_t(group)];
-            return key.kind == ShrSqlNode::Kind::number
-                       ? key.name == ShrIntegerText(int64_t(i) + 1)
-                       : key.kind == ShrSqlNode::Kind::column &&
-                             (ShrEqualsIgnoringCase(key.name, column.name) || ShrEqualsIgnoringCase(key.name, shown));
-        });
+        // What a "union" puts below the groups stays there, such as all others together.
+        request.columns[i].isGroupedBy =
+            select.next < 0 && std::ranges::any_of(select.groups, [&](int group) {
+                const ShrSqlNode& key = tree.nodes[size_t(group)];
+                return key.kind == ShrSqlNode::Kind::number
+                           ? key.name == ShrIntegerText(int64_t(i) + 1)
+                           : key.kind == ShrSqlNode::Kind::column && (ShrEqualsIgnoringCase(key.name, column.name) ||
+                                                                      ShrEqualsIgnoringCase(key.name, shown));
+            });
     }
 }
 

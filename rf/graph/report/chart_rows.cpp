@@ -216,6 +216,26 @@ void findTypes(RFChartData& data, const RFGraphGob& object) {
     data.valueType = typeOfList(object.values, hasValues(RFValueType::date), hasValues(RFValueType::datetime));
 }
 
+// By what a category has in all series together.
+void sortByValues(RFChartSeriesGroup& group, bool isLargestFirst) {
+    std::vector<double> sums(group.categories.size());
+    for (const RFChartSeriesGroup::Point& point : group.points)
+        sums[size_t(point.category)] += point.value.isNull() ? 0 : point.value.view().asNumber();
+    std::vector<size_t> order(sums.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(
+        order, [&](size_t a, size_t b) { return isLargestFirst ? sums[a] > sums[b] : sums[a] < sums[b]; });
+    std::deque<RFValue> sorted;
+    std::vector<int> places(order.size());
+    for (const size_t category : order) {
+        places[category] = int(sorted.size());
+        sorted.push_back(std::move(group.categories[category]));
+    }
+    group.categories = std::move(sorted);
+    for (RFChartSeriesGroup::Point& point : group.points)
+        point.category = places[size_t(point.category)];
+}
+
 // Bars begin at the foot of a chart: for a list that reads downwards, its last category comes first.
 void reverseCategories(RFChartData& data) {
     for (RFChartSeriesGroup& group : data.groups) {
@@ -356,9 +376,14 @@ RFChartData rfGraphGobReadRows(RFInstance& instance, int row, const RFGraphGob& 
         if (elementOf(object.category, 0) && elementOf(object.values, 0))
             data.groups.push_back(
                 GroupReader(instance, object, rfGraphTypeOf(instance, row, object), int(index), rows).read());
-    constexpr int kLastFirst = 3;
-    data.readsDown = rfInstanceEvalInteger(instance, row, object.categorySort) == kLastFirst &&
-                     rfGraphTypeOf(instance, row, object) != BGRGraphType::scatter;
+    const BGRGraphType type = rfGraphTypeOf(instance, row, object);
+    const int sort = rfInstanceEvalInteger(instance, row, object.categorySort);
+    const bool isByValue = sort == kSmallestFirst || sort == kLargestFirst,
+               hasBars = type >= BGRGraphType::bar && type <= BGRGraphType::solidStackedBar;
+    if (isByValue)
+        for (RFChartSeriesGroup& group : data.groups)
+            sortByValues(group, sort == kLargestFirst);
+    data.readsDown = (sort == kLastFirst || (isByValue && hasBars)) && type != BGRGraphType::scatter;
     if (data.readsDown)
         reverseCategories(data);
     findTypes(data, object);

@@ -29,6 +29,9 @@ struct RFChartData {
     bool readsDown = false; // the last category comes first, at the foot
 };
 
+// Values of `category.sort` beside those of BGRSort.
+enum RFCategorySort { kLastFirst = 3, kSmallestFirst, kLargestFirst };
+
 // The object's own properties are those of one row.
 RFChartData rfGraphGobReadRows(RFInstance&, int row, const RFGraphGob&, RFRowRange rows);
 // Fills an empty chart that has its settings. The data is freed bit by bit, so that the chart can use its memory. The

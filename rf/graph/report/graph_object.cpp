@@ -3,6 +3,7 @@
 #include "rf/engine/definition/attributes/contexts.h"
 #include "rf/engine/definition/doubts.h"
 #include "rf/engine/definition/mistakes.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/paint/marks/warnings.h"
@@ -317,6 +318,24 @@ bool RFGraphGob::suitsAnyDesktop(uint32_t below) const {
 RFGraphGob* rfFindGraphObject(const RFRowframe& report, std::u16string_view name) {
     RFGob* object = report.FindObjectByName(ShrLower(name));
     return object && object->kind == RFObjectKind::graph ? static_cast<RFGraphGob*>(object) : nullptr;
+}
+
+void rfSortChartAsRows(RFRowframe& report) {
+    RFInstance& instance = report.instance;
+    const RFGraphGob* const chart = rfFindGraphObject(report, u"gr_1");
+    const std::vector<RFSortKey>& keys = instance.columns->owner().sortKeys;
+    if (!chart || !chart->values || instance.presentation != RFPresentation::graph || keys.empty())
+        return;
+    const int column = rfExprPlainColumn(*keys[0].key->tree),
+              sort = rfInstanceEvalInteger(instance, 0, chart->categorySort);
+    const bool isInOrder = sort == int(BGRSort::ascending) || sort == int(BGRSort::descending);
+    const bool isTotalled = std::ranges::any_of(chart->values->elements, [&](const RFProperty& value) {
+        const RFExprReferences references = rfExprCollectReferences(*value->tree);
+        return references.hasAggregate && std::ranges::count(references.columns, column) > 0;
+    });
+    if (column > 0 && isTotalled && !isInOrder)
+        rfInstanceModify(instance, u"gr_1.category.sort=" +
+                                       ShrIntegerText(keys[0].isDescending ? kLargestFirst : kSmallestFirst));
 }
 
 BGRHandle rfGetGraphByName(RFRowframe& report, std::u16string_view name) {

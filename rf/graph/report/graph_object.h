@@ -66,6 +66,8 @@ private:
 
 // Any case. Null when the report has no graph of that name.
 RFGraphGob* rfFindGraphObject(const RFRowframe&, std::u16string_view name);
+// The chart of a select adds rows up. Who sorts these by an amount of which it shows the totals means the totals.
+void rfSortChartAsRows(RFRowframe&);
 // Builds the charts that the report lacks, if this is one of them. None for a report inside another one.
 BGRHandle rfGetGraphByName(RFRowframe&, std::u16string_view name);
 void rfDestroyAllGraphs(RFRowframe&);

@@ -72,10 +72,10 @@ void addMarker(const BGRDrawing& drawing, BGRDRAWOBJECT marker, const BGRSERIES&
 }
 
 int sizeOfMarkers(const BGRDrawing& drawing) {
-    constexpr int kSmallest = 6; // pixels of a screen
-    const int share = drawing.rules.isSmooth && !drawing.is(BGRBaseType::bar) ? 170 : 100;
+    const bool isSmall = drawing.rules.isSmooth && !drawing.is(BGRBaseType::bar);
+    const int share = isSmall ? 170 : 100, smallest = isSmall ? 8 : 6; // pixels of a screen
     return std::max((drawing.graph.size.width + drawing.graph.size.height) / share,
-                    int(kSmallest * drawing.graph.dotsPerPixel));
+                    int(smallest * drawing.graph.dotsPerPixel));
 }
 
 class FlatLines {
@@ -173,10 +173,11 @@ private:
         m_line.clear();
     }
 
-    // Points without a marker can be clicked all the same. These are the ones before `end`.
+    // Points without a marker can be clicked all the same, but not in place of a marker beside them. These are the ones
+    // before `end`.
     void finishSpots(int number, int end) {
         m_drawing.scene.addSpots({zivPointMeaning(number, end - int(m_spots.size())), {}, m_layer}, m_spots,
-                                 m_markerSize);
+                                 m_markerSize * 3 / 4);
         m_spots.clear();
     }
 
