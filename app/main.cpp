@@ -345,16 +345,21 @@ void run(const Options& options) {
         return options.outputs.empty() ? void() : Progress::sayDone("Wrote " + options.outputs[0].file);
     }
     std::string doubts, sums;
+    const bool savesUnseen = options.updates && !options.imports.empty() && !options.shows;
     for (const std::string& file : options.imports) {
         nameWork({options.report, login.databaseName(), file});
-        const ImportedRows rows = importRows(report, file, !options.omitsHeadings);
+        const ImportedRows rows = importRows(report, file, !options.omitsHeadings, savesUnseen);
+        if (!rows.known.empty())
+            throw std::runtime_error("nothing is saved, for all of these rows are in " + rows.known +
+                                     " already. If they are others, say so by a + in the select, such as payer as "
+                                     "\"Name +\"; docs/importing.md shows how to add what is new alone");
         doubts += rows.doubts.empty() ? "" : "\n\n" + rows.doubts;
         sums += rows.sums.empty() ? "" : "Sums of " + file + ":\n" + rows.sums + "\n";
     }
     nameWork({options.report, login.databaseName()});
     if (!sums.empty())
         Progress::sayDone(sums.substr(0, sums.size() - 1));
-    if (options.updates && !options.imports.empty() && !options.shows) { // in a window, all can be seen and mended
+    if (savesUnseen) { // in a window, all can be seen and mended
         if (!doubts.empty())
             throw std::runtime_error(
                 "nothing is saved, for some values may mean something else: the warnings say which, "

@@ -298,6 +298,12 @@ works("who cannot write the file says that the rows are saved", """ln -s /dev/fu
     [ $? = 2 ] && grep 'saved all the same' said && [ $(sqlite3 new.db 'select count(*) from p') != 0 ]""")
 refuses("what the database refuses is named as in the file", "keys.csv: line 2: ",
         "for time in 1 2; do rowframe --select 'select * from p' --db new.db --import keys.csv --update || exit 1; done")
+paid_twice = """sqlite3 paid.db 'create table payments (id integer primary key, day date, payer varchar(40), amount decimal(10, 2))'
+    printf 'day,payer,amount\n2026-01-05,Łukasz,19.99\n2026-01-06,,-2\n' > paid.csv
+    for select in 'id, day, payer, amount' "id, day, payer%s, amount"; do
+        rowframe --db paid.db --select "select $select from payments" --import paid.csv --update || exit 1; done"""
+refuses("a bank's file that comes twice is saved once", "all of these rows are in payments already", paid_twice % "")
+prints("unless the select says that these are others", "^4$", paid_twice % """ as 'payer +'""" + " && sqlite3 paid.db 'select count(*) from payments'")
 # Work in a report file
 kept = "rowframe regions.srf --import new.csv -o work.kvr && "
 refuses("a retrieve does not throw away what nobody has saved", "work.kvr has 2 changed rows that nobody has saved",

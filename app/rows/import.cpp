@@ -21,7 +21,7 @@ bool isImporting() {
     return isRunning;
 }
 
-ImportedRows importRows(Report& report, const std::string& file, bool hasHeadings) {
+ImportedRows importRows(Report& report, const std::string& file, bool hasHeadings, bool asksIfKnown) {
     const Progress progress("Importing " + file);
     if (importTypeOf(file) == ImportType::json && isDocument(file))
         return importDocument(report, file, hasHeadings), ImportedRows();
@@ -29,7 +29,8 @@ ImportedRows importRows(Report& report, const std::string& file, bool hasHeading
     const int32_t result = rfImportByName(report.window(), toUtf16(file).c_str(), hasHeadings);
     isRunning = false;
     if (result >= 0)
-        return {report.answerTo("rowframe.import.doubts"), report.answerTo("rowframe.import.sums")};
+        return {report.answerTo("rowframe.import.doubts"), report.answerTo("rowframe.import.sums"),
+                asksIfKnown ? report.answerTo("rowframe.import.earlier") : ""};
     readFile(file); // tells why, when it cannot even be read
     const std::string hint = result == RF_IMPORT_BAD_NAMES
                                  ? ". Where a file has no names, --no-headings lets its values go by position"

@@ -18,10 +18,12 @@ public:
     const std::vector<std::u16string>& all() const { return m_all; }
 
     std::vector<std::u16string> sums; // "amount 1234.50", for each column of amounts
+    int rows = 0;
 
 private:
     std::vector<std::u16string> m_all;
 };
 
-// "rowframe.import.doubts" and "rowframe.import.sums", a line each.
+// "rowframe.import.doubts" and "rowframe.import.sums", a line each; "rowframe.import.earlier" names the table that has
+// all rows of the file already, and asks the database for it.
 std::span<const RFAttribute> rfImportAnswers();

@@ -89,6 +89,7 @@ constexpr RFAttribute kAnswers[] = {
     unanswered(u"lastrowonpage"),
     unanswered(u"header"),
     unanswered(u"import.doubts").unlisted(),
+    unanswered(u"import.earlier").unlisted(),
     unanswered(u"import.sums").unlisted(),
     unanswered(u"horizontalscrollmaximum"),
     unanswered(u"horizontalscrollmaximum2"),

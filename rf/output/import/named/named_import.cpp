@@ -10,6 +10,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/rowframe.h"
+#include "rf/output/import/earlier_import.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/import_data.h"
 #include "rf/output/import/import_doubts.h"
@@ -626,7 +627,13 @@ std::u16string sumsOf(const RFRowframe& report) {
     return doubts ? linesOf(doubts->sums) : u"";
 }
 
+std::u16string earlierOf(const RFRowframe& report) {
+    const RFImportDoubts* const last = report.instance.states.find<RFImportDoubts>();
+    return last && rfHaveComeBefore(*report.instance.report, last->rows) ? report.table->updateTable : u"";
+}
+
 constexpr RFAttribute kAnswers[] = {answer<doubtsOf>(u"import.doubts").unlisted(),
+                                    answer<earlierOf>(u"import.earlier").unlisted(),
                                     answer<sumsOf>(u"import.sums").unlisted()};
 
 } // namespace
@@ -639,6 +646,7 @@ int rfImportByName(RFRowframe& report, const std::u16string& file, bool hasNames
     const ShrReasonScope call;
     report.instance.states.of<RFImportDoubts>().forget();
     const int result = importRows(report, file, hasNames);
+    report.instance.states.of<RFImportDoubts>().rows = result;
     if (result < 0)
         ShrNoteReason(file + u": " + call.reason({}));
     return result;
