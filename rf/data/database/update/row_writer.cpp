@@ -223,7 +223,7 @@ RFUpdateFailure RFRowWriter::writeByStatement(const Row& row, Kind kind, RFRowSt
         noteBroughtKeys(row);
     // Blobs need their row in the database.
     const bool isTold = kind == Kind::insert && isOurs && m_made.asksWhatIsFilled(row, statement);
-    const std::vector<int> written = statement.written;
+    const std::vector<int> written = isTold ? std::vector<int>() : statement.written;
     const bool waits = isOurs && !m_blobs && m_work.waiting.takes(row, kind, statement);
     if (RFUpdateFailure failure =
             waits ? m_work.waiting.add({row, kind, std::move(statement)}) : writeAtOnce(row, kind, statement, isOurs))

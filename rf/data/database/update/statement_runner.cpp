@@ -27,6 +27,10 @@ RFUpdateError RFUpdateError::at(const RFUpdatedRow& updated) const {
     return error;
 }
 
+bool RFStatementRunner::isSame(std::u16string_view a, std::u16string_view b) {
+    return a.size() == b.size() && std::memcmp(a.data(), b.data(), a.size() * sizeof(char16_t)) == 0;
+}
+
 ShrDbStatement* RFStatementRunner::prepare(const std::u16string& sql) {
     if (!ShrDbCheckState(m_transaction))
         return nullptr;
@@ -34,9 +38,6 @@ ShrDbStatement* RFStatementRunner::prepare(const std::u16string& sql) {
         m_last = nullptr;
         m_kept.all.clear();
     }
-    const auto isSame = [](std::u16string_view a, std::u16string_view b) { // quicker than letter by letter
-        return a.size() == b.size() && std::memcmp(a.data(), b.data(), a.size() * sizeof(char16_t)) == 0;
-    };
     if (m_last && isSame(m_last->first, sql))
         return m_last->second.get();
     auto known = m_kept.all.find(sql);

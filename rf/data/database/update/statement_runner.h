@@ -67,6 +67,7 @@ public:
 
     // Kept for rows with the same columns changed. None when the transaction says why not.
     ShrDbStatement* prepare(const std::u16string& sql);
+    static bool isSame(std::u16string_view sql, std::u16string_view other); // quicker than letter by letter
 
 private:
     static constexpr size_t kMostStatements = 64;

@@ -30,7 +30,8 @@ bool RFWaitingRows::takes(const RFUpdatedRow& row, ShrDbStatementKind kind, cons
 // Rows with the same statement are written together, which changes the order of rows. That must not happen to new rows,
 // since the database may number them, nor where triggers could notice it.
 bool RFWaitingRows::mayStandBeside(const RFWaitingRow& last, const RFWaitingRow& row) const {
-    return (row.statement.sql == last.statement.sql && row.statement.made == last.statement.made) ||
+    return (RFStatementRunner::isSame(row.statement.sql, last.statement.sql) &&
+            row.statement.made == last.statement.made) ||
            (row.kind == last.kind && row.kind != ShrDbStatementKind::insert && !m_work.stored.hasTriggers());
 }
 
@@ -48,6 +49,7 @@ RFUpdateFailure RFWaitingRows::add(RFWaitingRow row) {
 
 RFUpdateFailure RFWaitingRows::writeAll() {
     const std::vector<RFWaitingRow> rows = std::exchange(m_rows, {});
+    m_rows.reserve(rows.size()); // as many may follow
     m_characters = 0;
     if (rows.size() >= kFewestRows && m_goesSmoothly && mayGoTogether(rows.front().kind)) {
         m_made.clear();
