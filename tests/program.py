@@ -531,6 +531,11 @@ works("older pages stay when new ones fail", """rowframe sales.srf --db sales.db
     cp hills.png page-2.png && ! rowframe sales.srf --db sales.db -o page.png && cmp first.png page-1.png && [ -s page-3.png ]""")
 works("a shorter report leaves no older page", """rowframe sales.srf --db sales.db -o page.png && count=$(ls page-*.png | wc -l) &&
     cp page-1.png page-$((count + 1)).png && rowframe sales.srf --db sales.db -o page.png && [ $(ls page-*.png | wc -l) = $count ]""")
+works("nor does one that has a single page now, which leaves other reports alone", """
+    rowframe sales.srf --db sales.db -o one.png && rowframe sales.srf --db sales.db --filter 'id = 1009' -o other-1.png &&
+    [ -s one-2.png ] && rowframe sales.srf --db sales.db --filter 'id = 1009' -o one.png && ! ls one-*.png &&
+    rowframe sales.srf --db sales.db -o one.png && [ ! -e one.png ] && rowframe sales.srf --db sales.db --filter 'id = 1009' -o one.png &&
+    rowframe sales.srf --db sales.db --filter 'id = 1009' -o other.png && [ -s one.png ] && [ -s other-1.png ]""")
 refuses("a photograph with a page's name stays", "holiday-2.png is no page",
         "cp hills.png holiday-2.png && rowframe sales.srf --db sales.db -o holiday.png")
 refuses("no folder", "could not write", "rowframe sales.srf --db sales.db -o /nowhere/x.pdf")

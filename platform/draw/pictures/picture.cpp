@@ -1,6 +1,7 @@
 #include "platform/draw/pictures/picture.h"
 
 #include "platform/desktop/application.h"
+#include "platform/draw/pictures/page_files.h"
 #include "platform/draw/pictures/sheet_size.h"
 #include "platform/files.h"
 #include "platform/process/guarded_program.h"
@@ -60,6 +61,7 @@ constexpr qint64 kLargestFile = 256 * 1024 * 1024;
 constexpr qint64 kRememberedBytes = 128 * 1024 * 1024, kRememberedPoints = 64 * 1024 * 1024;
 constexpr qint64 kSmallPicture = 256 * 1024;
 const QString kSignature = QStringLiteral("Software"), kMaker = QStringLiteral("rowframe"); // as formats name them
+const QString kContent = QStringLiteral("Description"), kPage = QStringLiteral("A page of several");
 
 QString toQt(std::u16string_view text) {
     return QStringView(text).toString();
@@ -533,6 +535,16 @@ bool CVPicture::save(std::u16string_view file) const {
     const std::vector<std::byte> content =
         CVPicture(signedImage).inFormat(QFileInfo(toQt(file)).suffix().toLatin1().constData());
     return !content.empty() && cvReplaceFile(file, content);
+}
+
+bool cvSavePage(const CVPicture& page, std::u16string_view file) {
+    QImage image = page.qt();
+    image.setText(kContent, kPage);
+    return CVPicture(image).save(file);
+}
+
+bool cvIsPageFile(std::u16string_view file) {
+    return CVPicture::wasSavedHere(file) && QImageReader(toQt(file)).text(kContent) == kPage;
 }
 
 bool CVPicture::wasSavedHere(std::u16string_view file) {

@@ -1,6 +1,7 @@
 #include "rf/output/print/picture_pages.h"
 
 #include "platform/draw/painter_device.h"
+#include "platform/draw/pictures/page_files.h"
 #include "platform/draw/sheet_target.h"
 #include "platform/draw/text/glyphs.h"
 #include "platform/file_error.h"
@@ -53,26 +54,33 @@ public:
     // The older pages stay until all new ones are there.
     bool finish() override {
         if (m_pageCount == 1)
-            return m_firstPage.save(m_file) || refuse();
+            return (m_firstPage.save(m_file) || refuse()) && removePagesFrom(1);
         for (int number = 1; number <= m_pageCount; ++number) {
             const std::optional<std::string> page = cvReadFile(m_pages[size_t(number - 1)].name());
             if (!page || !cvReplaceFile(nameOf(number), std::as_bytes(std::span(*page))))
                 return refuse();
         }
         std::error_code ignored;
-        for (int number = m_pageCount + 1; CVPicture::wasSavedHere(nameOf(number)); ++number)
-            if (!std::filesystem::remove(ShrToUtf8(nameOf(number)), ignored))
-                break;
-        return true;
+        if (CVPicture::wasSavedHere(m_file)) // when there was a single page
+            std::filesystem::remove(ShrToUtf8(m_file), ignored);
+        return removePagesFrom(m_pageCount + 1);
     }
     int pageCount() const { return m_pageCount; }
 
 private:
+    // Yesterday's report may have been longer.
+    bool removePagesFrom(int number) const {
+        std::error_code ignored;
+        while (cvIsPageFile(nameOf(number)) && std::filesystem::remove(ShrToUtf8(nameOf(number)), ignored))
+            ++number;
+        return true;
+    }
     // Nobody has named these files: holiday-2.png may be a photograph.
     bool keep(const CVPicture& page, int number) {
         const std::u16string file = nameOf(number);
         if (!cvFileExists(file) || CVPicture::wasSavedHere(file))
-            return page.save(m_pages.emplace_back(file.substr(std::min(file.rfind(u'.'), file.size()))).name()) ||
+            return cvSavePage(page,
+                              m_pages.emplace_back(file.substr(std::min(file.rfind(u'.'), file.size()))).name()) ||
                    refuse();
         ShrLog(ShrLogSeverity::error, file + u" is no page of a report, and stays. Give the pages another name.");
         return false;
