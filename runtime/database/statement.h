@@ -20,6 +20,8 @@ class ShrSqlWriter;
 enum class ShrDbRule : uint8_t {
     any,
     foreignKey,
+    notNull,
+    check,
     raised, // by a trigger or procedure, whose author has written the text for people
 };
 

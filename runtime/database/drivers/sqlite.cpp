@@ -66,6 +66,8 @@ bool failWith(ShrDbOutcome& outcome, sqlite3* database) {
     const int code = sqlite3_extended_errcode(database);
     outcome.fail(code, ShrFromUtf8(sqlite3_errmsg(database)), kindOf(code));
     outcome.rule = code == SQLITE_CONSTRAINT_TRIGGER      ? ShrDbRule::raised
+                   : code == SQLITE_CONSTRAINT_NOTNULL    ? ShrDbRule::notNull
+                   : code == SQLITE_CONSTRAINT_CHECK      ? ShrDbRule::check
                    : code == SQLITE_CONSTRAINT_FOREIGNKEY ? ShrDbRule::foreignKey
                                                           : ShrDbRule::any;
     return false;

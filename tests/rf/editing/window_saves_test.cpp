@@ -266,6 +266,32 @@ TEST_P(WindowSaves, OverwriteNobodyUnseen) {
     EXPECT_EQ(stored(), "1|one|mine\n2|two|ours\n3|three|x\n");
 }
 
+// People know fields, and no constraints.
+TEST_P(WindowSaves, SayInPlainWordsWhatTheDatabaseRefuses) {
+    database.run(u"create table sold (id integer primary key, price integer, name varchar(20) not null unique, "
+                 u"constraint right_price check (price > 0));"
+                 u"insert into sold values (1, 5, 'one'), (2, 5, 'two'), (3, 5, 'three')");
+    std::u16string definition = formOf({{"id", "long", "tabsequence=0", "key=yes"}, {"price", "long"}, {"name"}},
+                                       button("save", 13, "header", 180));
+    definition.insert(definition.find(u") column(band"),
+                      uR"(retrieve="select id, price, name from sold order by id" update="sold" updatewhere=0)");
+    form.emplace(definition, 0, RF_EX_FORM_HABITS);
+    rfSetEventFlags(form->window, ~0u, ~uint32_t(RF_WANTS_SQL_PREVIEW), nullptr);
+    form->instance->report->table->connection.login = database.login();
+    ASSERT_EQ(form->instance->report->Retrieve(), 3);
+    fill(1, 2, u"-5");
+    fill(2, 3, u"three");
+    form->press("Tab");
+    std::vector<std::string> reasons;
+    rfSaveBehind(*form->instance->report, [&](const RFWindowSaved& answer) {
+        for (const RFRefusedRow& row : answer.refused)
+            reasons.push_back(ShrToUtf8(row.reason));
+    });
+    hear();
+    EXPECT_THAT(reasons, testing::UnorderedElementsAre("price breaks the rule \"right_price\" of the database.",
+                                                       "Another record has the same name."));
+}
+
 TEST_P(WindowSaves, AreOverBeforeOtherRowsCome) {
     if (line)
         line->milliseconds = 20;

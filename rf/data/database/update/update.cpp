@@ -2,6 +2,7 @@
 
 #include "rf/data/database/update/conflicts.h"
 #include "rf/data/database/update/lost_answers.h"
+#include "rf/data/database/update/plain_reason.h"
 #include "rf/data/database/update/unheard_commit.h"
 #include "rf/data/patience.h"
 #include "rf/data/refused_row.h"
@@ -220,7 +221,9 @@ RFUpdateFailure RFUpdateDbi::commit() {
 // Undoes a failed attempt in the rows and in the database, so that the next one starts from the same state.
 std::optional<RFRefusedRow> RFUpdateDbi::takeBack(RFUpdateError& error) {
     RFPatience::requireReport();
-    if (error.kind != ShrFailureKind::rule && error.kind != ShrFailureKind::duplicate)
+    const bool isAboutRow = error.kind == ShrFailureKind::rule || error.kind == ShrFailureKind::duplicate ||
+                            error.kind == ShrFailureKind::conflict;
+    if (!isAboutRow)
         m_attempt->work.stored.doubt();
     m_attempt->undo();
     m_attempt.reset();
@@ -338,7 +341,8 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
     if (RFSavesForWindow* const saves = instance.states.find<RFSavesForWindow>()) {
         if (refused)
             saves->refused.push_back(*refused);
-        return ShrNoteReason(error.text, error.kind);
+        return ShrNoteReason(error.kind == ShrFailureKind::disconnected ? rfPlainReason(instance, error) : error.text,
+                             error.kind);
     }
     const std::u16string message =
         error.tellsEverything ? error.text : rfLoadMessage(RFMessage::updateFailed, error.text, error.sql);
@@ -371,23 +375,13 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
         ShrNoteServersWords();
 }
 
-// For people, who know records and no constraints.
-static std::u16string reasonFor(const RFUpdateError& error) {
-    if (error.kind == ShrFailureKind::conflict)
-        return u"Somebody else changed or deleted it after it was read here.";
-    if (error.rule != ShrDbRule::foreignKey)
-        return error.text;
-    return error.buffer == int(RFBufferKind::deleted) ? u"Other records belong to it, so it cannot be deleted."
-                                                      : u"It belongs to a record that does not exist.";
-}
-
 std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) const {
     const RFDataBuffer* const rows = m_report.instance.columns->buffer(error.buffer);
     if (!rows || !rows->isRowNumber(error.row) || !m_context->connection || error.code == ShrDbOutcome::kGivenUp ||
         error.kind == ShrFailureKind::disconnected)
         return std::nullopt;
     const RFRow& row = rows->row(error.row - 1);
-    const std::u16string reason = reasonFor(error);
+    const std::u16string reason = rfPlainReason(m_report.instance, error);
     return RFRefusedRow{.buffer = rows->GetKind(),
                         .id = row.id,
                         .reason = reason,
@@ -404,7 +398,7 @@ void RFUpdateDbi::tellWithConflicts(const RFUpdateError& error, std::optional<RF
     for (RFRefusedRow other : conflicts) {
         if (!refused || other.id == refused->id)
             continue;
-        other.reason = reasonFor(error);
+        other.reason = rfPlainReason(m_report.instance, error);
         refused->reason += u' ' + shownRecord(m_report.instance, other) + u": " + contestedIn(other);
     }
     tell(error, refused);

@@ -1,0 +1,86 @@
+#include "rf/data/database/update/plain_reason.h"
+
+#include "rf/data/database/update/statement_runner.h"
+#include "rf/engine/objects/columns/record_name.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::pair<char16_t, char16_t> kQuotes[] = {{u'"', u'"'}, {u'\'', u'\''}, {u'`', u'`'},
+                                                     {u'»', u'«'}, {u'«', u'»'},   {u'„', u'“'}};
+
+enum class Which { first, last };
+
+// What a message has in quotes, in whatever language. SQLite has none: there it follows the colon.
+std::u16string_view quoted(std::u16string_view message, Which which) {
+    const std::u16string_view line = message.substr(0, message.find_first_of(u"\r\n"));
+    std::u16string_view found;
+    for (size_t at = 0; at < line.size() && (found.empty() || which == Which::last); ++at) {
+        const auto quote = std::ranges::find(kQuotes, line[at], &std::pair<char16_t, char16_t>::first);
+        const size_t end = quote == std::end(kQuotes) ? line.npos : line.find(quote->second, at + 1);
+        if (end == line.npos)
+            continue;
+        found = line.substr(at + 1, end - at - 1);
+        at = end;
+    }
+    return ShrTrim(found.empty() ? line.substr(line.rfind(u": ") + 1) : found);
+}
+
+// PostgreSQL tells the columns of a key as "(name, city)=(Anna, Rome)", others by its name.
+std::u16string_view keyIn(std::u16string_view message) {
+    const size_t end = message.find(u")=("), begin = message.substr(0, end).rfind(u'(');
+    return end == message.npos ? quoted(message, Which::last) : message.substr(begin + 1, end - begin - 1);
+}
+
+// The headings of the columns whose names are parts of this one: "t_price_check", "t.price", "price > 0".
+std::u16string fieldsIn(const RFInstance& instance, std::u16string_view name) {
+    std::u16string fields;
+    for (const RFColumnDef& column : instance.columns->columns) {
+        const std::u16string_view stored = std::u16string_view(column.databaseName);
+        const std::u16string_view part = stored.substr(stored.rfind(u'.') + 1);
+        const auto isWhole = [&](size_t at) {
+            const size_t end = at + part.size();
+            return (at == 0 || !ShrIsLetter(name[at - 1])) && (end == name.size() || !ShrIsLetter(name[end]));
+        };
+        const size_t at = part.empty() ? name.npos : name.find(part);
+        if (at != name.npos && isWhole(at))
+            fields += (fields.empty() ? u"" : u", ") + rfColumnTitle(instance, column);
+    }
+    return fields;
+}
+
+} // namespace
+
+std::u16string rfPlainReason(const RFInstance& instance, const RFUpdateError& error) {
+    if (error.kind == ShrFailureKind::conflict)
+        return u"Somebody else changed or deleted it after it was read here.";
+    if (error.kind == ShrFailureKind::disconnected)
+        return u"The connection to the database was lost.";
+    if (error.kind == ShrFailureKind::duplicate) {
+        const std::u16string fields = fieldsIn(instance, keyIn(error.text));
+        return fields.empty() ? error.text : u"Another record has the same " + fields + u'.';
+    }
+    switch (error.rule) {
+    case ShrDbRule::foreignKey:
+        return error.buffer == int(RFBufferKind::deleted) ? u"Other records belong to it, so it cannot be deleted."
+                                                          : u"It belongs to a record that does not exist.";
+    case ShrDbRule::notNull: {
+        const std::u16string fields = fieldsIn(instance, quoted(error.text, Which::first));
+        return fields.empty() ? error.text : fields + u" must not be empty.";
+    }
+    case ShrDbRule::check: { // MariaDB names the table behind it, and PostgreSQL before it
+        const std::u16string_view name =
+            quoted(error.text, error.text.find(u'`') != error.text.npos ? Which::first : Which::last);
+        const std::u16string fields = fieldsIn(instance, name);
+        return (fields.empty() ? u"It" : fields) + u" breaks the rule \"" + std::u16string(name) +
+               u"\" of the database.";
+    }
+    default:
+        return error.text;
+    }
+}
