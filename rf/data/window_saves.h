@@ -25,7 +25,8 @@ struct RFWindowSaved {
 using RFHearSaved = std::function<void(const RFWindowSaved&)>;
 
 bool rfMaySaveBehind(RFRowframe&);
-// Once people begin to change something: to log in and to ask about the table takes longer than a save.
+// Once people work in a field, before they have changed it: to log in and to ask about the table takes longer than a
+// save. Who only looks at the rows needs no connection.
 void rfPrepareToSave(RFRowframe&);
 // `hear` is called on the window's thread. While another save runs, this one follows it.
 void rfSaveBehind(RFRowframe&, RFHearSaved hear);

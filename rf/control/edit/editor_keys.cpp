@@ -8,6 +8,7 @@
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/mouse/tooltip.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/data/window_saves.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/edit_text.h"
@@ -92,6 +93,7 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
         m_search.clear();
     if (!staysAt(item))
         return true;
+    rfPrepareToSave(*m_instance.report);
     if (stroke.held.alt && !stroke.text.empty())
         return m_control.OnSysChar(stroke.text.front(), stroke.key) != RFKeyResult::unused;
     if (changeValue(stroke))

@@ -8,6 +8,7 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/control/rows/heading_sort.h"
 #include "rf/control/tree_input.h"
+#include "rf/data/window_saves.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/button.h"
@@ -213,7 +214,7 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
         return 0;
     const bool hasGrip = !isOverEditor && rfGripAt(m_control, event.point).isEdge();
     if (hasGrip)
-        m_press = {}; // it scrolls nothing
+        m_press = {.point = event.point}; // it scrolls nothing
     Press press{.target = hasGrip ? locate(event.point) : findPressed(event, isOverEditor), .event = event};
     press.event.point = press.target.point;
     if (!prolongDoubleClick(press.target))
@@ -235,6 +236,8 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
         beginDrag(press);
     }
     pressHeading(press);
+    if (m_control.editor().hasItem())
+        rfPrepareToSave(*m_instance.report);
     return 0;
 }
 
@@ -242,14 +245,16 @@ void RFMouse::pressHeading(const Press& press) {
     const RFGob* object = press.target.object.object.get();
     const CVHeldKeys held = press.event.held;
     const bool isHeading = object && object->kind == RFObjectKind::text && object->band->kind == RFBandKind::header;
-    if (isHeading && !press.isRefused && !press.grip.isEdge() && !held.shift && !held.control && !held.alt &&
-        !m_instance.units.isPreview && !m_instance.isQueryMode && rfFormHabits(m_instance).headingsSortRows())
+    if (isHeading && !press.isRefused && !held.shift && !held.control && !held.alt && !m_instance.units.isPreview &&
+        !m_instance.isQueryMode && rfFormHabits(m_instance).headingsSortRows())
         m_heading = press.target.object.object;
 }
 
 bool RFMouse::releaseHeading(CVPoint point) {
     const RFObjectRef heading = std::exchange(m_heading, {});
-    if (!heading || !isWherePressed(point) || !rfSortByHeading(m_control, *heading.get()))
+    // A short heading stands where the edge of its column is dragged.
+    const bool isClick = rfGripAt(m_control, m_press.point).isEdge() ? point == m_press.point : isWherePressed(point);
+    if (!heading || !isClick || !rfSortByHeading(m_control, *heading.get()))
         return false;
     rfClearCellSelection(m_instance);
     m_control.bringUpToDate();

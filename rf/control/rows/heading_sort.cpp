@@ -22,6 +22,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -31,6 +32,15 @@ const RFDataGob* fieldUnder(const RFRowframe& report, const RFGob& heading) {
         return object->isField() && !object->name.empty() && rfHeadingOver(report, *object) == &heading;
     });
     return found == objects.end() ? nullptr : static_cast<const RFDataGob*>(found->get());
+}
+
+// People look for the largest or the smallest value: what has none comes last in both orders.
+std::u16string emptyOnesLast(const RFInstance& instance, const std::u16string& name) {
+    const RFColumnTable& table = *instance.columns;
+    const int column = table.numberOf(name);
+    const auto isEmpty = [&](int row) { return table.primary.item(row, column).isNull(); };
+    const bool hasEmptyOnes = column > 0 && std::ranges::any_of(std::views::iota(0, table.primary.rowCount()), isEmpty);
+    return hasEmptyOnes ? rfDirected(u"isnull(" + name + u")", false) : u"";
 }
 
 // The place of the arrow: beside the last line of the heading, on the side where the column has room, or else below it.
@@ -68,7 +78,8 @@ bool rfSortByHeading(RFRowframeCtrl& control, const RFGob& heading) {
         return false;
     const bool isDescending = rfIsDescendingBy(instance, rfSortKeyOf(instance, field->name)) == false;
     RFArrangement orderBefore(report);
-    if (report.SetSort(rfOrderForPeople(report, rfDirected(field->name, isDescending))) < 0)
+    const std::u16string order = emptyOnesLast(instance, field->name) + rfDirected(field->name, isDescending);
+    if (report.SetSort(rfOrderForPeople(report, order)) < 0)
         return false;
     const RFCurrentItem before = rfCurrentItem(report);
     const bool isChosen =

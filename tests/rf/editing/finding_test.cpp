@@ -31,6 +31,18 @@ TEST(Headings, SortTheRowsByAClickAndTurnThemRoundByTheNext) {
     }
 }
 
+// Also at the edge of a column, where a drag would make it wider: a short heading at the right stands there.
+TEST(Headings, HaveEmptyCellsLastInBothOrders) {
+    Form form(formOf({{"a"}, {"b", "long"}}, R"(data("x", 3, "y", null, "z", 1,) )" + kHeadings, "processing=1"), 0,
+              RF_EX_FORM_HABITS);
+    form.click({162, 9});
+    EXPECT_EQ(form.describe(u"rowframe.data"), "z\t1\r\nx\t3\r\ny\t");
+    form.click({162, 9});
+    EXPECT_EQ(form.describe(u"rowframe.data"), "x\t3\r\nz\t1\r\ny\t");
+    form.drag({162, 9}, {172, 9});
+    EXPECT_EQ(form.describe(u"b.width rowframe.data"), "88\nx\t3\r\nz\t1\r\ny\t");
+}
+
 TEST(Headings, LeaveTheKeysInTheirRecord) {
     struct {
         const char* what;
