@@ -18,7 +18,9 @@
 #include <QThread>
 #include <QWindow>
 
+#include <algorithm>
 #include <atomic>
+#include <chrono>
 
 namespace {
 std::atomic<bool> hasScriptedUser = false;
@@ -69,7 +71,8 @@ void centre(QWidget& dialog, const QRect& around) {
                 std::max(room.top(), std::min(wanted.y(), room.bottom() - dialog.frameGeometry().height())));
 }
 
-// People may still be typing when a message comes up. No letter may answer it, nor the Tab or Enter behind them.
+// People may still be typing when a message comes up. No letter may answer it, nor the Tab or Enter behind them, nor a
+// Tab and a blank that nobody can have meant for it yet.
 class DeafToTyping : public QObject {
 public:
     explicit DeafToTyping(QMessageBox& box) : QObject(&box) {
@@ -80,9 +83,13 @@ public:
 
 private:
     bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::WindowActivate)
+            m_lastKey = std::chrono::steady_clock::now();
         if (event->type() != QEvent::KeyPress)
             return false;
         const auto& key = static_cast<const QKeyEvent&>(*event);
+        if (isTypedOn(key.key()))
+            return true;
         const bool isText = !key.text().isEmpty() && key.text().front().isPrint() &&
                             !(key.modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier));
         if (isText && (m_isTyping || key.key() != Qt::Key_Space))
@@ -91,7 +98,18 @@ private:
         return isSteering && std::exchange(m_isTyping, false);
     }
 
-    bool m_isTyping = false;
+    bool isTypedOn(int key) {
+        constexpr int kThatChoose[] = {Qt::Key_Tab,   Qt::Key_Backtab, Qt::Key_Space, Qt::Key_Left,
+                                       Qt::Key_Right, Qt::Key_Up,      Qt::Key_Down};
+        constexpr std::chrono::milliseconds kToRead(600);
+        const auto now = std::chrono::steady_clock::now();
+        const bool isInOneGo = now - std::exchange(m_lastKey, now) < kToRead;
+        m_isRead |= hasScriptedUser || !isInOneGo;
+        return !m_isRead && std::ranges::find(kThatChoose, key) != std::end(kThatChoose);
+    }
+
+    bool m_isTyping = false, m_isRead = false;
+    std::chrono::steady_clock::time_point m_lastKey = std::chrono::steady_clock::now();
 };
 
 // Beside the usual button there may be others, each in a line. Gives the number of the one that was pushed; 0 for the
