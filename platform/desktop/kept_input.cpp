@@ -1,9 +1,8 @@
 #include "platform/desktop/kept_input.h"
 
-#include "platform/process/module.h"
-
+#include <QAbstractButton>
+#include <QAbstractNativeEventFilter>
 #include <QApplication>
-#include <QEventLoop>
 #include <QInputMethodEvent>
 #include <QPointer>
 #include <QScopedValueRollback>
@@ -13,26 +12,13 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstring>
 #include <deque>
 #include <memory>
 #include <optional>
 #include <utility>
 
-// Exported by Qt for events that do not come from a desktop: only then the shortcuts of menus hear of a key.
-Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject* receiver, ulong timestamp, int key, Qt::KeyboardModifiers held,
-                                               const QString& text, bool isRepeated, ushort count);
-
 namespace {
-
-// Input methods send their letters at once, while keys from before them still wait in Qt's queue. Only a function of
-// its own empties that and does nothing else. It is looked up by name: a package that links it depends on one version
-// of Qt.
-void sendWaitingKeys() {
-    static auto* const send = cvLoadedFunction<bool(QEventLoop::ProcessEventsFlags)>(
-        "_ZN22QWindowSystemInterface22sendWindowSystemEventsE6QFlagsIN10QEventLoop17ProcessEventsFlagEE");
-    if (send)
-        send(QEventLoop::AllEvents);
-}
 
 bool isClick(QEvent::Type type) {
     return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
@@ -46,10 +32,10 @@ bool isOfMouse(QEvent::Type type) {
     return isClick(type) || type == QEvent::MouseButtonRelease || type == QEvent::MouseMove;
 }
 
-std::unique_ptr<QEvent> movedBy(QPointF distance, const QMouseEvent& event) {
-    auto moved = std::make_unique<QMouseEvent>(
-        event.type(), event.position() + distance, event.scenePosition() + distance, event.globalPosition() + distance,
-        event.button(), event.buttons(), event.modifiers(), event.pointingDevice());
+std::unique_ptr<QEvent> movedTo(QPointF onScreen, const QWindow& window, const QMouseEvent& event) {
+    const QPointF place = window.mapFromGlobal(onScreen);
+    auto moved = std::make_unique<QMouseEvent>(event.type(), place, place, onScreen, event.button(), event.buttons(),
+                                               event.modifiers(), event.pointingDevice());
     moved->setTimestamp(event.timestamp());
     return moved;
 }
@@ -59,6 +45,20 @@ bool isText(const QEvent& event) {
            (event.type() == QEvent::KeyPress && !static_cast<const QKeyEvent&>(event).text().isEmpty() &&
             static_cast<const QKeyEvent&>(event).text().front().isPrint());
 }
+
+// Keys that were read together arrive behind the letters that an input method has made of some of them. X11 tells when
+// each was pressed.
+class KeyAtHand final : public QAbstractNativeEventFilter {
+public:
+    bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
+        constexpr uint8_t kKeyPress = 2, kSentByProgram = 0x80;
+        const auto* const event = static_cast<const uint8_t*>(message); // of the protocol: kind, key, number, time
+        if (type == "xcb_generic_event_t" && (event[0] & ~kSentByProgram) == kKeyPress)
+            std::memcpy(&time, event + 4, sizeof(time));
+        return false;
+    }
+    uint32_t time = 0; // unknown
+};
 
 class Keeper final : public QObject {
 public:
@@ -74,11 +74,11 @@ public:
         m_isOn = m_hasWorked = true;
         m_box = box;
         m_escape = std::move(escape);
-        m_hasEscaped = false;
         m_home = QGuiApplication::focusWindow();
         m_dialogBefore = QApplication::activeModalWidget();
         qApp->removeEventFilter(this);
         qApp->installEventFilter(this);
+        qApp->installNativeEventFilter(&m_key);
     }
     bool isWaiting() const {
         return std::ranges::any_of(m_kept, [](const Kept& kept) { return isPress(kept.event->type()); });
@@ -103,6 +103,7 @@ private:
         QPointer<QObject> receiver;
         std::unique_ptr<QEvent> event;
         std::shared_ptr<const CVStillMeant> meant; // null when no work was running
+        uint32_t time;                             // 0: unknown
     };
 
     Keeper() : QObject(qApp) {
@@ -122,9 +123,8 @@ private:
         if (isSomebodyAsked())
             return false;
         switch (event->type()) {
-        case QEvent::ShortcutOverride: // else the shortcuts of a menu would act at once
-            event->setAccepted(!m_isTryingShortcut);
-            return !m_isTryingShortcut;
+        case QEvent::Shortcut: // of a menu, which has taken the key already
+            return keep(*receiver, *event);
         case QEvent::InputMethod:
             return !m_passing && takeComposed(*event); // editors send some themselves when they are left
         case QEvent::KeyPress:
@@ -143,26 +143,21 @@ private:
 
     // The editor that is open now may be another one when the letters arrive: they belong to the window, as keys do.
     bool takeComposed(const QEvent& event) {
-        sendWaitingKeys();
+        const uint32_t time = m_key.time;
+        QCoreApplication::processEvents(); // brings the other keys
         QWindow* const window = QGuiApplication::focusWindow();
-        return window && keep(isBox(*window) && m_home ? *m_home : *window, event);
+        return window && keep(isBox(*window) && m_home ? *m_home : *window, event, time);
     }
 
     bool isBox(const QObject& window) const { return m_box && m_box->isVisible() && &window == m_box->windowHandle(); }
 
     bool takeFromWindow(QObject& window, QEvent& event) {
         const bool isKey = event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
-        const bool isEscape = isKey && static_cast<const QKeyEvent&>(event).key() == Qt::Key_Escape;
-        const bool isBoxSeen = m_box && m_box->isVisible();
-        if (isEscape && event.type() == QEvent::KeyPress && isBoxSeen)
-            return m_hasEscaped = true, m_escape(), true;
-        if (isEscape && event.type() == QEvent::KeyRelease && std::exchange(m_hasEscaped, false))
-            return true;
-        const bool isForBox = isBox(window);
-        if (isKey)
-            return keep(isForBox && m_home ? *m_home : window, event);
-        if (isForBox)
-            return false;
+        if (event.type() == QEvent::KeyPress && static_cast<const QKeyEvent&>(event).key() == Qt::Key_Escape && m_box &&
+            m_box->isVisible())
+            return m_escape(), true;
+        if (isBox(window))
+            return isKey ? keep(m_home ? *m_home : window, event) : takeFromBox(event);
         if (event.type() == QEvent::Close)
             return !m_passing && keepClosing(window, event);
         const bool isLooking =
@@ -172,10 +167,26 @@ private:
         return isLooking ? m_isOn || !m_kept.empty() : keep(window, event);
     }
 
-    bool keep(QObject& receiver, const QEvent& event) {
+    // Only its button has its clicks. Others were meant for what is seen below, or was before the box came.
+    bool takeFromBox(const QEvent& event) {
+        if (!isOfMouse(event.type()))
+            return false;
+        const auto& mouse = static_cast<const QMouseEvent&>(event);
+        const bool isForButton = qobject_cast<QAbstractButton*>(m_box->childAt(mouse.position().toPoint()));
+        if (isForButton || !m_home || mouse.type() == QEvent::MouseMove)
+            return false;
+        return keep(*m_home, *movedTo(mouse.globalPosition(), *m_home, mouse));
+    }
+
+    bool keep(QObject& receiver, const QEvent& event, uint32_t time = 0) {
         if (isPress(event.type()))
             m_lastPress = std::chrono::steady_clock::now();
-        m_kept.push_back({&receiver, std::unique_ptr<QEvent>(event.clone()), m_isOn ? m_meant : nullptr});
+        auto place = m_kept.end();
+        while (time != 0 && place != m_kept.begin() && std::prev(place)->time > time)
+            --place;
+        if (event.isInputEvent())
+            time = uint32_t(static_cast<const QInputEvent&>(event).timestamp());
+        m_kept.insert(place, {&receiver, std::unique_ptr<QEvent>(event.clone()), m_isOn ? m_meant : nullptr, time});
         return true;
     }
 
@@ -198,8 +209,10 @@ private:
             m_isLost = !moved;
             m_moved = moved ? QPointF(moved->x, moved->y) : QPointF();
         }
-        if (!m_isLost && !m_moved.isNull() && isOfMouse(kept.event->type()))
-            kept.event = movedBy(m_moved, static_cast<const QMouseEvent&>(*kept.event));
+        if (!m_isLost && !m_moved.isNull() && isOfMouse(kept.event->type()) && kept.receiver) {
+            const auto& mouse = static_cast<const QMouseEvent&>(*kept.event);
+            kept.event = movedTo(mouse.globalPosition() + m_moved, static_cast<QWindow&>(*kept.receiver), mouse);
+        }
         return !m_isLost || !(isPress(kept.event->type()) || isOfMouse(kept.event->type()));
     }
 
@@ -229,30 +242,21 @@ private:
         QObject* receiver = next.receiver;
         if (receiver && next.event->type() == QEvent::InputMethod)
             receiver = static_cast<QWindow*>(receiver)->focusObject();
-        if (receiver && !isShortcut(*next.event)) {
+        if (receiver) {
             const QScopedValueRollback passing(m_passing, next.event.get());
             m_hasWorked = false;
             QCoreApplication::sendEvent(receiver, next.event.get());
         }
     }
 
-    bool isShortcut(const QEvent& event) {
-        QObject* const focus = QGuiApplication::focusObject();
-        if (event.type() != QEvent::KeyPress || !focus)
-            return false;
-        const auto& key = static_cast<const QKeyEvent&>(event);
-        const QScopedValueRollback trying(m_isTryingShortcut, true);
-        return qt_sendShortcutOverrideEvent(focus, key.timestamp(), key.key(), key.modifiers(), key.text(),
-                                            key.isAutoRepeat(), ushort(key.count()));
-    }
-
+    KeyAtHand m_key;
     QPointer<QWidget> m_box, m_dialogBefore;
     QPointer<QWindow> m_home; // where the keys went before the box came
     std::function<void()> m_escape;
     std::shared_ptr<const CVStillMeant> m_meant;
     std::deque<Kept> m_kept;
     QEvent* m_passing = nullptr;
-    bool m_isOn = false, m_isJustOver = false, m_isTryingShortcut = false, m_hasEscaped = false;
+    bool m_isOn = false, m_isJustOver = false;
     bool m_hasWorked = false;                     // since the last one was handed on
     bool m_isLost = false, m_hasLostText = false; // what is typed has no place any more
     QPointF m_moved;                              // since the last click

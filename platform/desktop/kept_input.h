@@ -1,6 +1,6 @@
 // Keys and clicks that come while long work runs, of which nobody could make anything. They wait, and arrive in their
 // order when it is over, where they were meant to go. When that is gone, they are left out until the next click that
-// has a place. Only a box that shows the work has its clicks at once, and Esc, which ends the work.
+// has a place. Only the button that ends the work has its clicks at once, and so has Esc.
 #pragma once
 
 #include "platform/draw/geometry.h"

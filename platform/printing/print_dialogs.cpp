@@ -8,7 +8,11 @@
 #include "resources/dialogs/tables.h"
 
 #include <QGuiApplication>
-#include <QProgressDialog>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPointer>
+#include <QPushButton>
+#include <QScreen>
 #include <QWindow>
 
 #include <algorithm>
@@ -184,44 +188,73 @@ std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before) {
     return PrintDialog(before).run();
 }
 
-// The pointer must stay an arrow over the Cancel button, although the program shows an hourglass meanwhile.
-class CVProgressDialog::Window : public QProgressDialog {
+// A line at the lower edge of the window where somebody waits, or below it.
+class CVProgressDialog::Window : public QDialog {
 public:
-    Window() { QGuiApplication::setOverrideCursor(Qt::ArrowCursor); }
-    ~Window() override { QGuiApplication::restoreOverrideCursor(); }
-
-    // Whoever types goes on in their window. Keys that come while a desktop hands the focus back would be lost. Before
-    // there is a window, the box takes the keys, for Esc.
-    void keepOtherInput(CVStillMeant isStillMeant) {
+    Window(const QString& caption, std::function<void()> cancel, CVStillMeant isStillMeant)
+        : m_home(QGuiApplication::focusWindow()) {
+        setObjectName(QStringLiteral("progress"));
+        setWindowTitle(caption);
+        auto* const line = new QHBoxLayout(this);
+        auto* const work = new QLabel(caption, this);
+        QFont bold = font();
+        bold.setBold(true);
+        work->setFont(bold);
+        auto* const end = new QPushButton(QStringLiteral("Cancel"), this);
+        end->setFocusPolicy(Qt::NoFocus);
+        for (QWidget* part : {static_cast<QWidget*>(work), static_cast<QWidget*>(&m_text), static_cast<QWidget*>(end)})
+            line->addWidget(part);
+        line->setContentsMargins(kMargin, 2, 2, 2);
+        line->setStretch(1, 1);
+        connect(end, &QPushButton::clicked, this, &QDialog::reject);
+        connect(this, &QDialog::rejected, this, cancel);
+        // Whoever types goes on in their window. Keys that come while a desktop hands the focus back would be lost.
+        // Before there is a window, the line is one, and takes the keys, for Esc.
         if (std::ranges::any_of(QGuiApplication::topLevelWindows(), &QWindow::isVisible)) {
             setAttribute(Qt::WA_ShowWithoutActivating);
-            setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+            setWindowFlags(windowFlags() | Qt::WindowDoesNotAcceptFocus | Qt::FramelessWindowHint);
             cvSpeakOnceShown(*this);
             winId();
-            windowHandle()->setTransientParent(QGuiApplication::focusWindow()); // the desktop keeps it in front of that
+            windowHandle()->setTransientParent(m_home); // the desktop keeps it in front of that
         }
-        m_others.emplace(
-            *this, [this] { canceled(); }, std::move(isStillMeant));
+        m_others.emplace(*this, std::move(cancel), std::move(isStillMeant));
+        // The pointer must stay an arrow over the button, although the program shows an hourglass meanwhile.
+        QGuiApplication::setOverrideCursor(Qt::ArrowCursor);
+    }
+    ~Window() override { QGuiApplication::restoreOverrideCursor(); }
+
+    void tell(const QString& text) {
+        m_text.setText(text);
+        if (isVisible())
+            return;
+        adjustSize();
+        if (m_home && testAttribute(Qt::WA_ShowWithoutActivating))
+            placeBelow(m_home->frameGeometry(), m_home->screen()->availableGeometry());
+        show();
     }
 
 private:
+    static constexpr int kMargin = 8;
+
+    void placeBelow(const QRect& window, const QRect& room) {
+        const int width = std::min(std::max(sizeHint().width(), kShare * window.width() / 100), window.width());
+        setGeometry(window.left(), std::min(window.bottom() + 1, room.bottom() + 1 - height()), width, height());
+    }
+    static constexpr int kShare = 60; // of the window, in percent: the text grows
+
+    const QPointer<QWindow> m_home;
+    QLabel m_text;
     std::optional<CVKeptInput> m_others;
 };
 
 CVProgressDialog::CVProgressDialog(std::u16string_view caption, std::function<void()> cancel,
                                    CVStillMeant isStillMeant) {
     cvEnsureApplication();
-    m_window = std::make_unique<Window>();
-    m_window->setWindowTitle(cvQtText(caption));
-    m_window->setRange(0, 0);
-    m_window->setMinimumDuration(0);
-    m_window->keepOtherInput(std::move(isStillMeant));
-    QObject::connect(m_window.get(), &QProgressDialog::canceled, std::move(cancel));
+    m_window = std::make_unique<Window>(cvQtText(caption), std::move(cancel), std::move(isStillMeant));
 }
 
 CVProgressDialog::~CVProgressDialog() = default;
 
 void CVProgressDialog::show(std::u16string_view text) {
-    m_window->setLabelText(cvQtText(text));
-    m_window->show();
+    m_window->tell(cvQtText(text));
 }

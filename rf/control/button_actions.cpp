@@ -100,6 +100,8 @@ int retrieveWith(In in, bool tellsEveryRow, const RFRetrieveArgList* arguments) 
     const int rows = in.alive(in.report.Retrieve(tellsEveryRow, arguments));
     if (rows >= 0)
         in.instance.states.of<SearchedFor>().criteria = criteria;
+    if (rfFormHabits(in.instance).retrievesKeepPlace())
+        in.control.scrollToCurrentItem();
     // While more rows can be fetched on demand, there is no commit, because it would close their cursor.
     if (in.transaction() && in.report.RowCount() != 0 && !in.report.rowOwner().table->connection.retrieve)
         in.alive(ShrDbCommit(*in.transaction()));

@@ -1,5 +1,5 @@
-// The progress box of long database work in a window. It appears after a moment, shows how many rows are done, and its
-// Cancel button or Esc ends the work, also while the database runs a statement or waits for a lock.
+// The progress of long database work in a window. A line below it appears after a moment, tells how many rows are done,
+// and its Cancel button or Esc ends the work, also while the database runs a statement or waits for a lock.
 #pragma once
 
 #include "platform/desktop/kept_input.h"

@@ -14,7 +14,6 @@
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QPointer>
-#include <QProgressDialog>
 #include <QTabBar>
 #include <QTimer>
 #include <QtTest/qtestkeyboard.h>
@@ -75,9 +74,7 @@ private:
     }
 
     // Such a box leaves the keys with the window, and lets them wait.
-    static bool showsLongWork(const QWidget* window) {
-        return qobject_cast<const QProgressDialog*>(window) && window->testAttribute(Qt::WA_ShowWithoutActivating);
-    }
+    static bool showsLongWork(const QWidget* window) { return window->objectName() == QLatin1String("progress"); }
 
     static bool playNext(std::deque<std::function<void()>>& scripts) {
         if (scripts.empty())
@@ -91,7 +88,7 @@ private:
     void attend(const QPointer<QDialog>& dialog) {
         if (!dialog || !dialog->isVisible())
             return;
-        if (forDialogs.empty() && qobject_cast<QProgressDialog*>(dialog))
+        if (forDialogs.empty() && showsLongWork(dialog))
             return; // the machine is slow today
         activeWindow();
         if (const auto* box = qobject_cast<QMessageBox*>(dialog)) {

@@ -8,7 +8,7 @@
 #include "rf/engine/render/hit_test.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/messages.h"
-#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/current/known_record.h"
 
 #include <algorithm>
 #include <vector>
@@ -18,16 +18,22 @@ namespace {
 class SeenRows {
 public:
     explicit SeenRows(RFInstance& instance)
-        : m_instance(instance), m_item(instance.columns->announced), m_life(instance.columns->rows().life()),
+        : m_instance(instance), m_current(*instance.columns, instance.columns->currentRow),
+          m_hasCurrent(instance.columns->currentRow >= 0), m_column(instance.columns->currentColumn),
           m_rowChanges(instance.columns->rowChanges), m_scrollX(instance.view.scrollX),
           m_secondScrollX(instance.view.secondScrollX) {
         const RFDataBuffer& rows = instance.columns->primary;
         for (int row = instance.view.firstRow; row <= instance.view.lastRow && rows.isRow(row); ++row)
             if (const std::optional<CVRect> place = rfInstanceGetRowRect(instance, row))
-                m_rows.push_back({rows.row(row).id, *place});
+                m_rows.push_back({{*instance.columns, row}, *place});
     }
 
-    bool hasSameItem() const { return !window() || m_instance.get()->columns->announced == m_item; }
+    // Who types ahead of the first rows means the place where they begin.
+    bool hasSameItem() const {
+        const RFColumnTable* const table = window() ? m_instance.get()->columns.get() : nullptr;
+        return !table || !m_hasCurrent ||
+               (table->currentColumn == m_column && m_current.find(*table) == table->currentRow);
+    }
 
     std::optional<CVPoint> find(CVPoint onScreen) const {
         const CVWindow* const shown = window();
@@ -53,7 +59,7 @@ public:
 
 private:
     struct Row {
-        int32_t id;
+        RFKnownRecord record;
         CVRect place;
     };
 
@@ -71,7 +77,7 @@ private:
         if (seen == m_rows.end()) // a heading, a button, or an empty place
             return rfInstanceFindObjectAtPoint(instance, point).row < 0 ? std::optional(CVPoint{}) : std::nullopt;
         const RFColumnTable& table = *instance.columns;
-        const int row = table.rows().life() == m_life ? table.primary.FindRowById(seen->id) : -1;
+        const int row = seen->record.find(table);
         const bool isOneOfSeveral = std::ranges::count_if(m_rows, isThere) > 1; // side by side, as labels are
         if (row < 0 || (isOneOfSeveral && table.rowChanges != m_rowChanges))
             return std::nullopt;
@@ -87,8 +93,9 @@ private:
     }
 
     const RFInstanceRef m_instance;
-    const RFAnnouncedItem m_item;
-    const uint64_t m_life;
+    const RFKnownRecord m_current;
+    const bool m_hasCurrent;
+    const int m_column;
     const uint32_t m_rowChanges;
     const int32_t m_scrollX, m_secondScrollX;
     std::vector<Row> m_rows;

@@ -14,6 +14,7 @@ public:
 
     // Where the keys work
     bool arrivalSelectsText() const { return m_areOn; } // and what is typed takes the place of all of it
+    bool retrievesKeepPlace() const { return m_areOn; } // when they bring its record again
     bool clicksEnterNotes() const { return m_areOn; }   // of several lines: the cursor goes where the click was
     bool emptyLinesGo() const { return m_areOn; }       // from the end of a text, where its field grows
     bool endLeadsToNewRow() const { return m_areOn; }   // from the last row, where a button appends rows

@@ -11,6 +11,7 @@
 
 #include <QApplication>
 #include <QInputMethodEvent>
+#include <QShortcut>
 #include <QTest>
 #include <QTimer>
 #include <QWidget>
@@ -355,6 +356,45 @@ TEST(PatienceForInput, KeepsTheLettersOfInputMethodsInTheirPlace) {
     form.send(RFM_ACCEPTTEXT);
     EXPECT_EQ(form.item(1, 1), "São");
     EXPECT_THAT(form.item(1, 2), testing::HasSubstr(R"(\'ea)")) << "ê as rich text writes it";
+}
+
+TEST(PatienceForInput, LetsTheMenusOfAHostWaitBehindWhatIsTyped) {
+    Form form(formOf({{"a"}}, R"(data("",))"));
+    QShortcut shortcut(QKeySequence(Qt::CTRL | Qt::Key_J), form.widget(Form::kWindow));
+    std::string typedBefore;
+    QObject::connect(&shortcut, &QShortcut::activated, &shortcut, [&] { typedBefore += form.edited() + ";"; });
+    workLong(form, [&](QWindow& window) {
+        form.type(u"7");
+        using Desktop = QWindowSystemInterface;
+        Desktop::handleKeyEvent<Desktop::AsynchronousDelivery>(&window, QEvent::KeyPress, Qt::Key_J,
+                                                               Qt::ControlModifier, QStringLiteral("\n"));
+        form.wait();
+        form.type(u"8");
+        EXPECT_EQ(typedBefore, "");
+    });
+    EXPECT_EQ(typedBefore, "7;");
+    EXPECT_EQ(form.edited(), "78");
+}
+
+// Who reloads goes on in their record, whatever others have inserted before it.
+TEST_P(Patience, LeavesPeopleInTheirRecordWhenRowsAreReadAnew) {
+    database.run(
+        u"create table stay (id integer primary key, a integer); insert into stay values (2, 1), (3, 2), (4, 3)");
+    std::u16string definition =
+        formOf({{"id", "long", "", "key=yes"}, {"a", "long"}}, button("load", 2, "header", 100));
+    definition.insert(definition.find(u") column(band"),
+                      uR"(retrieve="select id, a from stay order by id" update="stay")");
+    form.emplace(definition, 0, RF_EX_FORM_HABITS);
+    rfSetTrans(form->window, transaction.get());
+    form->press("Alt+L");
+    form->click(cell(2, 2));
+    database.run(u"insert into stay values (1, 0)");
+    form->press("Alt+L");
+    EXPECT_EQ(form->at(), At(3, 2));
+    EXPECT_EQ(form->item(3, 1), "3");
+    database.run(u"delete from stay where id = 3");
+    form->press("Alt+L");
+    EXPECT_EQ(form->at().first, 1) << "it is gone";
 }
 
 TEST(PatienceForInput, ClosesTheWindowWhenTheWorkIsOver) {

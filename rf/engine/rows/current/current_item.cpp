@@ -7,6 +7,7 @@
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/known_record.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -95,6 +96,20 @@ std::optional<int> currentRowAfter(const RFColumnTable& table, const RFRowsEvent
     if (row < 0 && event.change == RFRowsChange::replaced)
         return std::nullopt;
     return std::min(row >= 0 ? row : event.heir >= 0 ? event.heir : table.currentRow, table.primary.rowCount() - 1);
+}
+
+// Once for each retrieve.
+std::optional<int> placeAsBefore(RFRowframe& report) {
+    RFInstance& instance = report.instance;
+    RFColumnTable& table = *instance.columns;
+    auto* const known = instance.states.find<RFPlaceBefore>();
+    const RFPlaceBefore before = known ? std::exchange(*known, {}) : RFPlaceBefore();
+    const int row = before.record.find(table);
+    if (row < 0)
+        return std::nullopt;
+    table.currentColumn = before.column;
+    instance.view.scrollY = before.scrollY;
+    return row;
 }
 
 // The column to go to when a host names one; a code below 0 when it cannot be had.
@@ -252,7 +267,9 @@ void rfFollowRows(RFRowframe& report, const RFRowsEvent& event) {
     }
     ++table.rowChanges;
     const bool isEmpty = table.primary.rowCount() == 0;
-    const std::optional<int> row = isEmpty ? std::nullopt : currentRowAfter(table, event);
+    std::optional<int> row = isEmpty ? std::nullopt : currentRowAfter(table, event);
+    if (!row && !isEmpty)
+        row = placeAsBefore(report);
     if (!row) {
         table.leaveCurrentItem();
         instance.view.scrollY = 0;

@@ -3,11 +3,13 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/ledger.h"
+#include "rf/engine/rows/current/known_record.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/operations/initial_values.h"
@@ -123,6 +125,10 @@ void RFRowframe::resetRows(bool othersFollow) {
         return;
     if (RFDerivation* derivation = rfDerivationOf(instance))
         derivation->FreeDerivedSourceRows();
+    for (const RFColumnTable* shown : table.rows().reports())
+        if (othersFollow && shown->currentRow >= 0 && rfFormHabits(shown->instance).retrievesKeepPlace())
+            shown->instance.states.of<RFPlaceBefore>() = {RFKnownRecord(*shown, shown->currentRow),
+                                                          shown->currentColumn, shown->instance.view.scrollY};
     table.rows().reset();
     instance.states.of<RFKnownRows>().beginAnew(false);
     for (RFColumnTable* shown : table.rows().reports()) {
