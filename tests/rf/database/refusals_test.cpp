@@ -93,8 +93,8 @@ TEST_P(Refusals, TheReasonQuotesNothingThatTheReportDoesNotShow) {
     const ShrReasonScope call;
     EXPECT_EQ(report().Update(), -1);
     EXPECT_THAT(ShrToUtf8(call.reason({})),
-                testing::AllOf(HasSubstr("Row 1: "), HasSubstr(isMariaDb() ? "CONSTRAINT" : "check constraint"),
-                               testing::Not(HasSubstr("4711")), testing::EndsWith(". Nothing was saved.")));
+                testing::AllOf(HasSubstr("Row 1: "), HasSubstr("breaks the rule"), testing::Not(HasSubstr("4711")),
+                               testing::EndsWith(". Nothing was saved.")));
 }
 
 TEST_P(Refusals, ATableWithoutTransactionsIsNotSaidToBeAsItWas) {

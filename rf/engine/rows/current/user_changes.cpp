@@ -128,7 +128,11 @@ void restore(RFInstance& instance, const Places& places, const RFItemChange& ite
         rfBlobChanged(instance, owner.primary.FindRowById(item.rowId), item.column);
     } else {
         rfChangeItemWithJoined(instance, *place, item.before);
-        if (!item.wasChanged)
+        // The value from before may have been saved since.
+        const RFDataBuffer& rows = *owner.buffer(place->buffer);
+        const bool isStored = rows.row(place->row - 1).hasOriginal(item.column) &&
+                              rfIsSameValue(item.before, rows.item(place->row - 1, item.column, true));
+        if (!item.wasChanged || isStored)
             rfTableSetColumnStatus(owner, *place, int(RFRowStatus::notModified));
     }
     if (!item.wasRowChanged && owner.buffer(place->buffer)->row(place->row - 1).isNew())
