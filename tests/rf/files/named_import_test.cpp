@@ -706,6 +706,11 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
         {"day;item;amount;Laji\n2026-01-01;Rent;500,00;OTTO\n2026-01-02;Wage;900,00;PANO\n2026-01-03;Tea;5,00;OTTO\n",
          "Laji may tell what went out",
          "2026-01-01|Rent|null|-500\n2026-01-02|Wage|null|900\n2026-01-03|Tea|null|-5\n"},
+        // Tomorrow a record may have no day, and somebody may be called like the total
+        {"day;item;amount\n2026-01-01;Tea;10.43\n2026-01-02;Cup;24.12\n;;34.55\n", "leave out each without item",
+         "2026-01-01|Tea|null|10.43\n2026-01-02|Cup|null|24.12\n"},
+        {"item;day;amount\nAnn;2026-01-01;10.43\nBob;2026-01-02;24.12\nAnn;;34.55\n", "leave out each without day",
+         "2026-01-01|Ann|null|10.43\n2026-01-02|Bob|null|24.12\n"},
         // A pot may have no price tomorrow
         {"day;item;qty;amount\n;Bakery;;\n2026-01-01;Tea;1;2.10\n2026-01-02;Pot;1;3\n",
          "Line 2, \"Bakery\", has no day", "2026-01-01|Tea|1|2.1\n2026-01-02|Pot|1|3\n"},

@@ -151,17 +151,14 @@ std::u16string RFFileQuestions::ifRight(const Field& field) const {
 
 std::u16string RFFileQuestions::selectWithout(bool isNone) const {
     const RFNamedRows& rows = m_rows;
-    const uint64_t filled = filledOf(rows);
     const auto hasName = [&](const Field& field) {
         return !rows.trimmed(field.number).empty() && !(isNone && isNumbered(rows.trimmed(field.number)));
     };
     const auto name = std::ranges::find_if(m_fields.texts, hasName);
     if (!isNone && m_first && isNumbered(rows.trimmed(m_first->number))) // as records do
         return {};
-    if (name == m_fields.texts.end()) { // an article has a name, and may have no price yet
-        const auto isLacking = [&](const Field& field) { return isFilled(m_ofRecords, field) && !isDay(field); };
-        const auto text = std::ranges::find_if(m_fields.texts, isLacking);
-        const Field* const lacking = text == m_fields.texts.end() ? lackingOf(filled, m_ofRecords) : &*text;
+    if (name == m_fields.texts.end()) {
+        const Field* const lacking = lackingOf(filledOf(rows), m_ofRecords);
         return lacking ? select(*lacking, {{u"", true}}) : u"";
     }
     const std::u16string_view text = rows.trimmed(name->number);

@@ -295,13 +295,14 @@ std::array<uint64_t, 3> RFRowFacts::filledBy(const std::set<size_t>& lines) cons
     return filled;
 }
 
-// A number that all others have: an article may have no price yet, but it has a name; and a bill has no day of payment.
+// What all others have. Tomorrow an article may have no price yet, or a bill no day, but each has a name.
 const RFRowFacts::Field* RFRowFacts::lackingOf(uint64_t filled, uint64_t ofOthers) const {
-    const auto isIt = [&](const Field& field) { return isFilled(ofOthers, field) && !isFilled(filled, field); };
-    for (const std::vector<Field>* const fields : {&m_fields.numbers, &m_fields.texts})
-        if (const auto field = std::ranges::find_if(*fields, isIt); field != fields->end())
-            return &*field;
-    return nullptr;
+    const Field* lacking = nullptr;
+    for (const std::vector<Field>* const fields : {&m_fields.texts, &m_fields.numbers})
+        for (const Field& field : *fields)
+            if (isFilled(ofOthers, field) && !isFilled(filled, field) && (!lacking || isDay(*lacking)))
+                lacking = &field;
+    return lacking;
 }
 
 // In lists of what was done or paid. Titles, or marks of what is done, come again.
