@@ -281,6 +281,9 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
          "it has several lists of rows with such names: r, s. Save one alone, or let a select decide, as in: select a "
          "as \"r a\""},
         {"t.json", R"({"b": {"0": 1, "1": null}, "a": {"0": "x", "1": "y"}})", "x|1|null\ny|null|null\n"},
+        {"t.json", R"({"a": ["x", "y"], "b": [1, null]})", "x|1|null\ny|null|null\n"},
+        {"t.json", R"({"c": "Ulm", "units": {"a": "h"}, "hourly": {"a": ["10:00", "11:00"], "b": [0, 1.5]}})",
+         "10:00|0|null\n11:00|1.5|null\n"},
         {"t.jsonl", "{\"a\": \"}\\n{\"}\n{\"b\": 2}\n\n", "}\n{|null|null\nnull|2|null\n"},
         {"t.json", R"({"count": 1, "data": [{"b": "1"}], "links": {}})", "null|1|null\n"},
         {"t.json", R"({"page": 1, "data": {"next": null, "items": [{"a": 1}, {"a": 2}]}})",
@@ -1214,6 +1217,10 @@ TEST_F(NamedImport, WhatIsSaidAroundARowMayBeOfSomethingElse) {
         EXPECT_EQ(report.describe(u"rowframe.import.doubts").find("goods ware") != std::string::npos, isAsked)
             << beside;
     }
+    EXPECT_EQ(import(uR"(release 25; table(column=(type=number name=lat dbname="lat" dbalias="lat")
+                                           column=(type=long name=n dbname="n")))",
+                     "t.json", R"({"lat": 48.4, "days": [{"n": 1}, {"n": 2}]})"),
+              "48.4|1\n48.4|2\n");
     SavedReport kinds(tableOf(u"long no, decimal(2) total"));
     rfImportByName(kinds.window, folder.write("t.json", R"([{"no": 7, "total": 5}, {"name": "Ann"}])").c_str(), 1);
     EXPECT_NE(kinds.describe(u"rowframe.import.doubts").find("Row 2 has nothing for these columns"), std::string::npos);

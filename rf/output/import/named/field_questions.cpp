@@ -19,7 +19,7 @@ void RFFileQuestions::askForForeign(Asked& asked) const {
             storedName(column) + u" stays empty, and may be one of these, which may belong to something else: " +
             rfListOfNames(foreign.fields) +
             (foreign.isOnce ? u". A select decides, as in: " + rfSelectAs(m_report, {{column, foreign.fields[0]}})
-                            : u". A row has several of them: a select without this column takes the rest"));
+                            : u". No name tells which: a select without this column takes the rest"));
 }
 
 // "Artikel-Nr." is not known to be the key "nr".

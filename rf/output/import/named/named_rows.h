@@ -41,7 +41,7 @@ struct RFFieldNames {
     // By column that nothing else fills: fields with its name that may belong to something else than the row.
     struct Foreign {
         std::vector<std::u16string> fields;
-        bool isOnce; // in a row, so that a select can ask for it
+        bool isOnce; // in a row, with a name of its own, so that a select can ask for it
     };
     std::map<int, Foreign> foreign;
     std::map<int, std::vector<std::u16string>> inTurn; // fields that fill one column, of which a row has one

@@ -85,6 +85,22 @@ bool isByColumns(const JsonNode& root) {
     return count > 0;
 }
 
+// {"time": ["10:00", "11:00"], "rain": [0, 1.5]}: services for measures write each column as a list.
+bool isOfLists(const JsonNode& group) {
+    const int count = group.kind == JsonKind::object && group.GetCount() > 1 ? group.begin().node->GetCount() : 0;
+    bool hasNumbers = false;
+    for (const JsonNode& column : group) {
+        if (column.kind != JsonKind::array || column.GetCount() != count || count < 2)
+            return false;
+        for (const JsonNode& value : column) {
+            hasNumbers |= value.kind == JsonKind::number;
+            if (value.isContainer())
+                return false;
+        }
+    }
+    return hasNumbers;
+}
+
 Kind kindOf(const JsonNode& value) {
     if (value.isContainer())
         return Kind::json;
@@ -183,8 +199,8 @@ private:
     }
 
     void tellPortion(const JsonNode& root, RFElementListener& listener) {
-        if (hasMomentsOfTables)
-            return tellColumns(root, listener);
+        if (hasMomentsOfTables || (hasNames && isOfLists(root)))
+            return tellColumns(root, m_outermost, listener);
         for (const JsonNode* row = firstRowOf(root); row != root.next(); row = row->next()) {
             ++m_rowCount;
             if (row->kind != JsonKind::object && (hasNames || row->kind != JsonKind::array))
@@ -193,16 +209,16 @@ private:
         }
     }
 
-    void tellColumns(const JsonNode& root, RFElementListener& listener) {
+    void tellColumns(const JsonNode& columns, uint32_t path, RFElementListener& listener) {
         std::vector<const JsonNode*> values;
-        for (const JsonNode& column : root)
+        for (const JsonNode& column : columns)
             values.push_back(column.begin().node);
-        for (int row = root.begin().node->GetCount(); row > 0; --row) {
-            listener.begin(m_outermost, Kind::text);
+        for (int row = columns.begin().node->GetCount(); row > 0; --row) {
+            listener.begin(path, Kind::text);
             size_t column = 0;
-            for (const JsonNode& named : root) {
+            for (const JsonNode& named : columns) {
                 const JsonNode*& value = values[column++];
-                tellValue(*value, paths.find(m_outermost, named.GetMemberName()), listener);
+                tellValue(*value, paths.find(path, named.GetMemberName()), listener);
                 value = value->next();
             }
             listener.end();
@@ -218,6 +234,11 @@ private:
             const bool isField = !hasNames || isWanted(below);
             if (isField || depth == kDeepest || !holdsRows(member)) {
                 tellValue(member, below, listener);
+                continue;
+            }
+            if (isOfLists(member)) {
+                paths.all[below].repeats = true;
+                tellColumns(member, below, listener);
                 continue;
             }
             if (member.kind == JsonKind::array && isOutline()) {

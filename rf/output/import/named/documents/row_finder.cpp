@@ -255,14 +255,14 @@ private:
 
     // ---- What is read, and what is told ----
 
-    // What the select names is taken from anywhere in the row, if it is there once.
+    // What the select names is taken from anywhere in the row, or from the outermost fields, if it is there once.
     void addNamed(RFOffers::ByColumn& offers) const {
         std::map<int, std::vector<uint32_t>> fields;
         const auto isCalled = [this](uint32_t path) { return m_offers.names.column(path) <= 0; };
         for (uint32_t path = 1; path < m_paths.size(); ++path)
             if (const int column = isCalled(path) ? m_offers.names.calledColumn(path) : m_offers.names.column(path);
-                column > 0 && m_offers.isField(path) && m_offers.isInside(path, m_found.row) &&
-                m_columns.isNamed(column))
+                column > 0 && m_offers.isField(path) && m_columns.isNamed(column) &&
+                (m_paths[path].above == 0 || m_offers.isInside(path, m_found.row)))
                 fields[column].push_back(path);
         for (const auto& [column, paths] : fields)
             if (paths.size() == 1 && isOnce(paths[0]))
@@ -371,7 +371,7 @@ private:
             std::ranges::stable_partition(paths, [&](uint32_t path) { return m_offers.isInside(path, m_found.row); });
             constexpr size_t kMostTold = 8;
             m_found.foreign[column] = {namesOf(std::span(paths).first(std::min(paths.size(), kMostTold))),
-                                       isOnce(paths[0])};
+                                       m_paths[paths[0]].above != 0 && isOnce(paths[0])};
         }
     }
 
@@ -391,7 +391,8 @@ private:
             std::u16string name = m_paths[field].name;
             for (uint32_t group = m_paths[field].above; level > 0 && group != kNone;
                  --level, group = m_paths[group].above)
-                name.insert(0, m_offers.names.titleOf(group) + u' ');
+                if (const std::u16string& title = m_offers.names.titleOf(group); !title.empty())
+                    name.insert(0, title + u' ');
             return name;
         };
         std::vector<std::u16string> names;
