@@ -46,7 +46,7 @@ def add_orders(database):
 
 
 def signature(seed):
-    """A scrawl as ink: see docs/hosted.md."""
+    """A scrawl as ink: see docs/formats.md."""
     points = [(int(500 + 26 * t + 330 * math.cos(t / 2.9 + seed)),
                int(1400 + (750 - 2.6 * t) * math.sin(t / 2.9 + seed) * math.cos(t / (11 + seed))),
                int(520 + 260 * math.sin(t / 2.9))) for t in (step / 2 for step in range(400))]

@@ -98,17 +98,14 @@ ANSWERS = {
     "names.pdf": lambda t: [(row.sold and row.sold[:8] + "01", row.region, row.amount) for row in t.sales],
     "orders.pdf": lambda t: [(customer.name, row.ordered, row.product, row.quantity * row.price)
                              for row in t.orders for customer in t.customers if customer.id == row.customer],
-    "northern.pdf": lambda t, first, last, region: [
+    "november.pdf": lambda t, first, last, region: [
         (row.sold, row.product, row.amount) for row in between(t.sales, first, last) if row.region == region],
-    "november.pdf": lambda t, *days: [(row.sold, row.product, row.amount) for row in between(t.sales, *days)],
     "best.pdf": lambda t: [(*group, group[-1] / total(t.sales)) for group in ranked(t.sales, "customer")[:10]],
     "bank.txt": lambda t: [(f"{row.id:04}{(row.customer or '')[:20]:20}{round((row.amount or 0) * 100):010}",) for row in t.sales],
     "how many, how much, the mean, the smallest and the largest, for each region": lambda t: [
         (*key, len(rows), total(rows), mean(rows), min(known(rows)), max(known(rows))) for key, rows in split(t.sales, "region")],
     "the median": lambda t: [(statistics.median(known(t.sales)),)],
-    "both halves of each year beside each other": lambda t: [
-        (*key, *(total(row for row in rows if month_of(row) in months) for months in (range(1, 7), range(7, 13))))
-        for key, rows in split(t.sales, "region", year_of)],
+    "years.pdf": lambda t: [(row.region, year_of(row), row.amount) for row in t.sales],
     "by quarter": lambda t: [(*key, total(rows)) for key, rows in split(
         t.sales, year_of, lambda row: row.sold and (month_of(row) - 1) // 3 + 1)],
     "by day of the week, where 0 is Sunday": lambda t: [(*key, total(rows)) for key, rows in split(
@@ -147,7 +144,6 @@ ANSWERS = {
         (place, row.name, vars(row)["class"]) for place, row in enumerate(sorted(t.members, key=lambda row: row.name or ""), 1)],
     "all addresses in one line, for a mail to everybody": lambda t: [(", ".join(filter(None, (row.mail for row in t.members))),)],
     "somebody by chance": None,
-    "how many are in each class": lambda t: [(*key, len(rows)) for key, rows in split(t.members, "class")],
     "who works when, with a column for each shift": lambda t: [(*key, *(", ".join(row.name for row in rows if row.shift == shift) or None for shift in ("early", "late")))
                                  for key, rows in split(t.shifts, "day")],
     "how long somebody was there": lambda t: [
