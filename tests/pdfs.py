@@ -374,14 +374,17 @@ class Pdfs(unittest.TestCase):
         self.assertIn("labels reach beyond the paper", self.said[0])
 
     def test_what_a_label_has_no_room_for_is_told_once(self):
-        def labels(height):
+        def labels(height, more=""):
             self.pages(f"rowframe(units=1 processing=2 label.width=200 label.height={height} label.columns=2 label.rows=3) "
                        f"export.pdf() detail(height={height}) {TABLE} column(band=detail id=1 {place()} height.autosize=yes) "
-                       f"text(band=detail name=town text=\"Ulm\" {place(y=20)} height.autosize=yes slideup=allabove) data(1, 2, 3, 4, 5,)")
+                       f"text(band=detail name=town text=\"Ulm\" {place(y=20)} height.autosize=yes slideup=allabove) {more} data(1, 2, 3, 4, 5,)")
             return self.said
         self.assertEqual(labels(40), [])
         self.assertIn('town: The label is too low for "Ulm", which is cut', "".join(labels(20)))
         self.assertEqual(len(self.said), 1)
+        below = labels(40, f'text(band=detail name=land text="D" {place(y=50)})')
+        self.assertIn("land: It lies beyond the edge of its label", "".join(below))
+        self.assertEqual(len(below), 1)
 
     def test_what_slides_out_of_its_band_is_told(self):
         objects = (f'column(band=detail id=1 height.autosize=yes {place(width=60)}) '

@@ -89,6 +89,10 @@ void tellEditor(RFInstance& instance, const RFGob& object) {
     if (column.edit.control().hasButtons && choices == 0)
         rfTellDoubt(instance, rfNameForAuthors(instance, object) +
                                   u": There are no buttons, for its column of the table has no values=\"One/Two/\".");
+    const bool hasList = column.edit.control().isList && !column.edit.control().listsReport;
+    if (hasList && !column.edit.has(RFEditOption::allowEdit) && column.codeTable(instance).entries.empty())
+        rfTellDoubt(instance, rfNameForAuthors(instance, object) +
+                                  u": Its list is empty, for its column of the table has no values=\"One/Two/\".");
     const auto* edit = column.editAs<RFEditMaskSettings>();
     const bool isNumber = rfIsNumeric(instance.columns->columns[size_t(column.column)].type); // tellFormats has it
     // Whole numbers alone can be typed into it.
@@ -142,6 +146,12 @@ void tellChoices(RFInstance& instance, const RFColumnDef& column) {
     if (!entries.empty() && column.values.find(u'\t') == column.values.npos && std::ranges::all_of(entries, hasSign))
         return rfTellDoubt(instance, ShrNamed(column.name) + u": values=" + ShrNamed(column.values) +
                                          u" stores all that people see. Between a word and its code stands \"~t\".");
+    for (auto entry = entries.begin(); entry != entries.end(); ++entry)
+        if (const auto first = std::ranges::find(entries, entry->value, &RFCodeTableEntry::value);
+            first != entry && first->display != entry->display)
+            return rfTellDoubt(instance, ShrNamed(column.name) + u": Its choices " + ShrNamed(first->display) +
+                                             u" and " + ShrNamed(entry->display) + u" both store " +
+                                             ShrNamed(entry->value) + u", which is shown as the first of them.");
     const std::u16string initial = rfInitialText(column.initial);
     const size_t room = rfIsText(column.type) && column.length > 1 ? size_t(column.length) - 1 : SIZE_MAX;
     const auto isLong = [&](const RFCodeTableEntry& entry) {

@@ -189,7 +189,9 @@ std::u16string rfMistakeInStatement(const RFCompileContext& context) {
     scanner.moveTo(behind);
     if (next != ShrTokenClass::word)
         return ShrNamed(token) + u" is no attribute. Is a quote or a \")\" missing before it?";
-    if (scanner.peek() == ShrTokenClass::open && rfStatementOf(context.instance, token))
+    const std::u16string_view rest = ShrTrim(scanner.rest());
+    const bool beginsColumn = token == u"column" && rest.starts_with(u'=') && ShrTrim(rest.substr(1)).starts_with(u'(');
+    if (beginsColumn || (scanner.peek() == ShrTokenClass::open && rfStatementOf(context.instance, token)))
         return u"A \")\" is missing before " + ShrNamed(token) + u".";
     ShrGuess guess(meantBy(token));
     bool isField = false;

@@ -390,10 +390,8 @@ RFChartData rfGraphGobReadRows(RFInstance& instance, int row, const RFGraphGob& 
     return data;
 }
 
-void rfGraphGobAddData(RFChartData data, BGRGRAPH& graph, std::u16string_view name) {
-    if (const std::u16string_view problem = Filler(graph, data).fill(); !problem.empty())
-        ShrLog(ShrLogSeverity::warning,
-               u"The graph " + std::u16string(name) + u" is not complete: " + std::u16string(problem) + u".");
+std::u16string_view rfGraphGobAddData(RFChartData data, BGRGRAPH& graph) {
+    return Filler(graph, data).fill();
 }
 
 RFGraphRowOrder rfGraphCompareRows(RFInstance& instance, const RFGraphGob& object, int group, int row, int otherRow) {

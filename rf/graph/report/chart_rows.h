@@ -34,9 +34,9 @@ enum RFCategorySort { kLastFirst = 3, kSmallestFirst, kLargestFirst };
 
 // The object's own properties are those of one row.
 RFChartData rfGraphGobReadRows(RFInstance&, int row, const RFGraphGob&, RFRowRange rows);
-// Fills an empty chart that has its settings. The data is freed bit by bit, so that the chart can use its memory. The
-// name of the object is for warnings.
-void rfGraphGobAddData(RFChartData, BGRGRAPH&, std::u16string_view name);
+// Fills an empty chart that has its settings. The data is freed bit by bit, so that the chart can use its memory. Gives
+// what is not shown, if anything.
+std::u16string_view rfGraphGobAddData(RFChartData, BGRGRAPH&);
 
 // How two rows belong together for one group of series: below or above 0 when they make different points.
 struct RFGraphRowOrder {

@@ -234,7 +234,8 @@ void RFGraphGob::fill(RFInstance& instance, int row, BGRGRAPH& graph, RFRowRange
     graph.Reset(BGRReset::all);
     RFChartData data = rfGraphGobReadRows(instance, row, *this, rows);
     rfGraphGobApplySettings(instance, row, *this, data, graph);
-    rfGraphGobAddData(std::move(data), graph, name);
+    if (const std::u16string_view problem = rfGraphGobAddData(std::move(data), graph); !problem.empty())
+        rfTellDoubt(instance, u"The graph " + name + u" is not complete: " + std::u16string(problem) + u".");
     rfGraphGobGiveUsualView(*this, graph);
 }
 

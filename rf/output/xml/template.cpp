@@ -25,7 +25,7 @@ public:
         const bool isRoot = node.parent->kind == Kind::document;
         for (const ShrXmlAttribute& attribute : node.attributes)
             if (isRoot || !isDropped(attribute, isInBand))
-                made.attributes.push_back({attribute.name, attributeValue(attribute.value)});
+                made.attributes.push_back({attribute.name, attributeValue(attribute)});
         for (const ShrXmlNode& child : node.children) {
             if (made.bandStart == RFXMLItem::kNoBand && beginsBand(child, isInBand))
                 made.bandStart = made.children.size();
@@ -50,10 +50,19 @@ private:
         return expression ? RFXMLValue::ofExpression(m_instance, *expression) : RFXMLValue::ofLiteral(text);
     }
 
-    RFXMLValue attributeValue(std::u16string_view text) const {
+    RFXMLValue attributeValue(const ShrXmlAttribute& attribute) const {
+        const std::u16string_view text = attribute.value;
         const std::optional<RFXMLValue> object = RFXMLValue::ofObject(m_instance, text);
         if (object)
-            tellCapitals(text, u"~t'" + std::u16string(ShrTrim(text)) + u"'");
+            tellCapitals(text, u"~~t'" + std::u16string(ShrTrim(text)) + u"'");
+        else if (attribute.name == kBandAttribute && !rfXmlIsBandMarker(attribute))
+            rfTellDoubt(m_instance, u"The XML template has " + attribute.name + u"=" + ShrNamed(text) +
+                                        u". It is \"detail\" for what stands once for each row, or \"group\".");
+        else if (std::ranges::count(m_instance.columns->columns, text, &RFColumnDef::name) > 0)
+            rfTellDoubt(m_instance, u"The XML template has " + attribute.name + u"=" + ShrNamed(text) +
+                                        u", and no object shows that column, so the word itself is written. For the "
+                                        u"value write ~~t" +
+                                        std::u16string(text) + u".");
         return object ? *object : marked(text);
     }
 
@@ -118,6 +127,12 @@ void readNested(const RFXMLExportContext& outer, RFXMLValue& value, bool isQuali
     value.nested = read(*child);
 }
 
+bool readsColumns(const RFXMLItem& item) {
+    const auto isOfRow = [](const RFXMLValue& value) { return value.kind == RFXMLValue::Kind::column; };
+    return isOfRow(item.value) || std::ranges::any_of(item.attributes, isOfRow, &RFXMLItem::Attribute::value) ||
+           std::ranges::any_of(item.children, readsColumns);
+}
+
 // Without groups, the elements that stand once get no prefix.
 void settle(const RFXMLExportContext& context, RFXMLItem& element, int bandsAround, bool isQualified) {
     const auto inBand = std::span(element.children).subspan(std::min(element.bandStart, element.children.size()));
@@ -165,6 +180,10 @@ RFXMLReadTemplate::RFXMLReadTemplate(const RFXMLExportContext& context) {
         const Reader reader(context);
         for (const ShrXmlNode& node : parsed.document.top->children)
             (node.isElement() ? root : remarks.emplace_back()) = reader.item(node, false);
+        if (context.instance.columns->primary.rowCount() > 1 && !root.holdsBand() && readsColumns(root))
+            rfTellDoubt(context.instance,
+                        u"The XML template writes the first row alone. Write __cvband=\"detail\" into "
+                        u"the element that shall stand once for each row.");
     }
     if (context.hasTemplate)
         declaration.encoding = context.encoding;

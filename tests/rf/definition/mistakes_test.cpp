@@ -51,6 +51,8 @@ TEST(Mistakes, OfDefinitionsTellTheMend) {
          "The text of \"height\" has no quote at its end."},
         {u"height=\"45\")", u"height=\"45\"", "A \")\" is missing before \"column\"."},
         {u"y=\"0\" ", u"y=\"0\", ", "No comma stands between attributes."},
+        {u"id=1 ", u"id=1, ", "No comma stands between attributes."},
+        {u"dbname=\"region\")", u"dbname=\"region\"", "A \")\" is missing before \"column\"."},
         {u"\"Sales\"", u"\"Sales \"2026\"\"", "A quote within a text is written ~\"."},
         {u"id=1", u"id=1 values=\"A/B/\"",
          "\"values\" stands in the column of the table, column=(type=...), and not in the field."},

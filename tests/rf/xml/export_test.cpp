@@ -164,6 +164,26 @@ TEST_F(Xml, AMisspeltNameIsTold) {
     }
 }
 
+TEST_F(Xml, RowsAndValuesThatATemplateLeavesOutAreTold) {
+    const std::pair<std::u16string_view, std::string> cases[] = {
+        {u"<r><v __cvband='detail' no='1' at='~tid'><t>town</t></v></r>", ""},
+        {u"<r><sum>sum(id for all)</sum></r>", ""},
+        {u"<r><v><t>town</t></v></r>", "writes the first row alone. Write __cvband=\"detail\""},
+        {u"<r><v __cvband='details'/></r>", "has __cvband=\"details\". It is \"detail\""},
+        {u"<r><v __cvband='detail' no='id'/></r>", "For the value write ~~tid."},
+    };
+    for (const auto& [xml, told] : cases) {
+        SavedReport report(tableOf(u"long id, char(9) town") + withTemplate(xml));
+        report.add({u"1", u"Bonn"});
+        report.add({u"2", u"Köln"});
+        takeLogged();
+        textOf(report);
+        const std::string said = takeLogged();
+        EXPECT_EQ(said.empty(), told.empty()) << said;
+        EXPECT_THAT(said, HasSubstr(told));
+    }
+}
+
 TEST_F(Xml, TimesAreWrittenAsEveryRegionReadsThem) {
     const ShrSettingsOverride twelveHours(u"[intl]\niTime=0\nsTime=.");
     SavedReport report(tableOf(u"long id, time at") +

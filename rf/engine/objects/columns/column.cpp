@@ -184,7 +184,7 @@ bool RFColumnGob::readAttributes(RFCompileContext& context) {
             return false;
     }
     if (context.scanner.peek() != ShrTokenClass::close)
-        return column != 0 && styles.finish().empty();
+        return context.refuse(rfMistakeInStatement(context));
     if (column == 0)
         return context.refuse(u"\"id\" is missing: the number of the table's column that is shown.");
     const std::u16string_view missing = styles.finish();

@@ -190,6 +190,10 @@ void rfWarnOfDefinition(RFInstance& instance) {
                 toldOfCopies.insert({&firstCopyOf(instance, object), attribute.name}).second)
                 warn(instance, object, faultOf(attribute.name, property));
         });
+        const RFGob* const defined = object.labelOriginal;
+        if (defined && rfIsHiddenByDesign(object) && !rfIsHiddenByDesign(*defined) &&
+            instance.report->settings.label.width > 0 && instance.states.of<Warned>().ofTexts.insert(defined).second)
+            warn(instance, *defined, u"It lies beyond the edge of its label, and is not shown.");
         if (lacksHeight(*object.band) && !rfIsHiddenByDesign(object) && !isCopy && !isPart)
             lost[object.band].push_back(&object);
     });
