@@ -44,6 +44,11 @@ public:
     void finish(); // the rows are shown, and the first item that was left out is chosen
 
     std::map<int, std::u16string> names; // by column, where its own has more than that
+    std::u16string nameOf(int column) const {
+        const auto name = names.find(column);
+        return name == names.end() ? table().columns[size_t(column)].name : name->second;
+    }
+    RFValueType typeOf(int column) const { return table().columns[size_t(column)].type; }
 
 private:
     struct Target;

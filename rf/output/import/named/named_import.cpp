@@ -15,9 +15,9 @@
 #include "rf/output/import/import_data.h"
 #include "rf/output/import/import_doubts.h"
 #include "rf/output/import/item_import.h"
-#include "rf/output/import/named/amount_signs.h"
 #include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/column_names.h"
+#include "rf/output/import/named/field_values.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/other_lines.h"
 #include "rf/output/import/named/questions.h"
@@ -179,7 +179,7 @@ private:
             .isKey = [&](int column) { return isOne && isKey(column); },
             .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
             .isAmount = [&](int column) { return isAmount(column); },
-            .holdsJson = [&](int column) { return m_jsonColumns.has(m_report, column); },
+            .holdsJson = [&](int column) { return m_columns.json.has(m_report, column); },
             .isNamed = [&](int column) { return !columnOf(column).databaseAlias.empty(); },
             .selectAs = [this](int column, const std::u16string& field) { return selectAs(column, field); },
             .table = table.empty() ? u"" : ShrSqlSplitName(table).back().text,
@@ -218,7 +218,7 @@ private:
         RFFileFields fields;
         for (const Target& target : m_targets) {
             const RFFileField field = {target.isNumber ? RFValueType::number : typeOf(target.column),
-                                       m_items.digitsKept(target.column), target.column, nameOf(target.column)};
+                                       m_items.digitsKept(target.column), target.column, m_items.nameOf(target.column)};
             for (const Target::Source& source : target.sources)
                 if (source.word.empty())
                     (fields[source.field] = field).isBeside = true;
@@ -387,7 +387,7 @@ private:
             RFNamedValue value = amount.field < m_rows.values.size() ? m_rows.values[amount.field] : RFNamedValue();
             if (!target.above.empty() && m_rows.trimmed(amount.field).empty())
                 value = {Kind::text, target.above};
-            if (!importItem(target, amount, value))
+            if (!m_values.put(target, amount, value))
                 throw RFUnreadableFile(RF_IMPORT_REJECTED, work.reason(u"") + wayOut());
         }
         m_unfinishedRow = 0;
@@ -409,135 +409,16 @@ private:
                 pattern += u'.' + std::u16string(size_t(digits), u'0');
             std::u16string sum;
             ShrNumberFormat::prepare(pattern, m_region)->format(RFValueView::ofDecimal(m_questions->sum(amount)), sum);
-            m_doubts.sums.push_back(nameOf(column) + u' ' + sum);
+            m_doubts.sums.push_back(m_items.nameOf(column) + u' ' + sum);
         }
     }
 
     const RFColumnDef& columnOf(int column) const { return m_items.table().columns[size_t(column)]; }
-    RFValueType typeOf(int column) const { return columnOf(column).type; }
-    std::u16string nameOf(int column) const { // without what the select answers
-        const auto name = m_items.names.find(column);
-        return name == m_items.names.end() ? columnOf(column).name : name->second;
-    }
+    RFValueType typeOf(int column) const { return m_items.typeOf(column); }
     bool isKey(int column) const { return columnOf(column).flags.has(RFColumnFlag::key); }
 
     std::u16string selectAs(int column, std::u16string_view field) const {
         return rfSelectAs(m_report, {{column, std::u16string(field)}});
-    }
-
-    bool importItem(Target& target, const RFAmountSigns::Amount& amount, const RFNamedValue& value) {
-        const size_t field = amount.field;
-        const int column = target.column;
-        const RFValueType type = typeOf(column);
-        if (value.kind == Kind::text && rfMeansNothing(value.text, type) && !m_items.isCode(column, value.text))
-            return m_items.putNull(column);
-        if (rfIsDateTime(type) && isSaidBeside(field))
-            return m_items.putNull(column);
-        const bool isMoment = rfIsDateTime(type) && (value.kind == Kind::moment || shrNamesZone(value.text));
-        if (isMoment && rfHasOtherClocks(m_report, column))
-            return m_items.refuse(column, value.text, kRFOtherClocks);
-        switch (value.kind) {
-        case Kind::missing: // it has the column's first value, or is the database's to fill
-            return true;
-        case Kind::empty:
-            return m_items.putNull(column, RFNullKind::blank);
-        case Kind::null:
-            return m_items.putNull(column);
-        case Kind::nullOrWord:
-            if (m_items.isCode(column, value.text) ||
-                (m_items.takesAnyText(column) && m_unclear.isWord(field, value.text)))
-                break;
-            return m_items.putNull(column);
-        case Kind::json:
-            if (m_jsonColumns.has(m_report, column)) // the report knows them as texts
-                break;
-            if (value.text == u"[]" || value.text == u"{}")
-                return m_items.putNull(column);
-            [[fallthrough]];
-        case Kind::several:
-            refuseSeveral(column);
-        case Kind::moment:
-            if (!rfIsDateTime(type))
-                break;
-            return m_items.put(column, m_unclear.readMoment(field, value.text));
-        case Kind::text:
-            // in a column that refers to another table, an empty text is null
-            if (!value.text.empty() || (m_items.takesAnyText(column) && !m_namingColumns.has(m_report, column)))
-                break;
-            return m_items.putNull(column, RFNullKind::blank);
-        }
-        if (!m_rows.hasPlainNumbers && type != RFValueType::number && type != RFValueType::real)
-            m_unclear.noteIfShortened(field, value.text);
-        if (target.isNumber && (rfIsNumeric(type) || std::ranges::any_of(value.text, ShrIsDigit))) // "-" is a text
-            return importNumber(amount, column, value.text);
-        constexpr size_t kPlainDay = 10; // "2026-01-31"
-        const bool isDay =
-            type == RFValueType::date || type == RFValueType::datetime
-                ? !RFValue::parse(value.text, type) || (type == RFValueType::date && value.text.size() > kPlainDay)
-                : type == RFValueType::string && isDayAmongTexts(target, value.text);
-        return isDay ? put(column, value.text, m_unclear.readDate(field, value.text)) : m_items.put(column, value.text);
-    }
-
-    // "Pending" is the state of a payment, and stands in the place of its day, too: it has none yet.
-    bool isSaidBeside(size_t field) {
-        const std::u16string_view word = m_rows.trimmed(field);
-        if (word.empty() || std::ranges::any_of(word, ShrIsDigit))
-            return false;
-        size_t beside = 0;
-        for (size_t other = 0; other < m_rows.values.size(); ++other)
-            beside += other != field && m_rows.trimmed(other) == word;
-        if (beside > 0 && !std::exchange(m_isNoDayTold, true))
-            ShrLog(ShrLogSeverity::warning,
-                   m_rows.place() + u" has \"" + std::u16string(word) + u"\" for a day, as beside it: it has none yet");
-        return beside > 0;
-    }
-
-    bool importNumber(const RFAmountSigns::Amount& amount, int column, std::u16string_view text) {
-        const bool isCode = text.size() > 1 && text[0] == u'0' && ShrIsDigit(text[1]);
-        if (isCode && m_untypedColumns.has(m_report, column))
-            return m_items.refuse(column, text,
-                                  u"the database gives the column no type, such as TEXT, and it would lose its zeros");
-        const bool isPlain = m_rows.hasPlainNumbers && RFValue::parse(text, RFValueType::number);
-        RFUnclearValues::Reading reading = isPlain || m_items.isCode(column, text)
-                                               ? RFUnclearValues::Reading{std::u16string(text)}
-                                               : m_unclear.readNumber(amount.field, text);
-        if (!rfIsNumeric(typeOf(column))) // the database would keep the text, and add up nothing
-            std::ranges::replace(reading.plain, m_region.decimalPoint, u'.');
-        if (amount.sign < 0)
-            reading.plain = u'-' + reading.plain;
-        else if (amount.sign > 0 && reading.plain.starts_with(u'-'))
-            reading.plain.erase(0, 1);
-        return put(column, text, reading);
-    }
-
-    // SQLite keeps days as texts, and its functions read 2026-01-31 alone. 1/01/2026 may be an invoice, unless the
-    // column has days already.
-    bool isDayAmongTexts(Target& target, std::u16string_view text) {
-        constexpr size_t kYear = 4;
-        const bool mayBeYear = text.size() > kYear && text[text.size() - kYear] != u'0'; // "01.02.0010" is a position
-        const char16_t sign = mayBeYear ? text[text.size() - kYear - 1] : u' ';
-        if (sign != u'.' && sign != u'/')
-            return false;
-        if (!target.hasDays)
-            target.hasDays = (sign == u'.' ? m_dayColumns : m_datedColumns).has(m_report, target.column) &&
-                             m_unclear.holdsOnly(RFValueType::date, target.field);
-        return *target.hasDays;
-    }
-
-    [[noreturn]] void refuseSeveral(int column) const {
-        const auto fields = m_rows.inTurn.find(column);
-        const std::u16string way = fields == m_rows.inTurn.end()
-                                       ? u". A select without this column takes the rest"
-                                       : u": " + rfListOfNames(fields->second) + u". A select decides, as in: " +
-                                             selectAs(column, fields->second.back());
-        throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has several values for " + nameOf(column) + way);
-    }
-
-    bool put(int column, std::u16string_view text, const RFUnclearValues::Reading& reading) {
-        const auto& [plain, obstacle] = reading;
-        if (!obstacle.empty())
-            return m_items.refuse(column, text, obstacle);
-        return plain.empty() ? m_items.putNull(column) : m_items.put(column, plain);
     }
 
     RFRowframe& m_report;
@@ -553,15 +434,14 @@ private:
     std::vector<size_t> m_others;            // fields without a column, until they have a value
     std::vector<std::u16string> m_strangers; // names of such fields, and of parts of a document
     int32_t m_unfinishedRow = 0;             // its id
-    RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns},
-        m_namingColumns{ShrDbNamingColumns}, m_dayColumns{ShrDbDayTextColumns}, m_datedColumns{ShrDbDatedTextColumns};
+    RFColumnsOfDatabase m_columns;
     const RFIsOfNumbers m_isOfNumbers = [this](int column) {
-        return rfIsNumeric(typeOf(column)) || m_untypedColumns.has(m_report, column);
+        return rfIsNumeric(typeOf(column)) || m_columns.untyped.has(m_report, column);
     };
     std::vector<std::u16string> m_leftOut; // places of lines that are no rows
     RFAmountSigns m_signs{m_rows, m_unclear};
+    RFFieldValues m_values{m_report, m_rows, m_region, m_columns, m_unclear, m_items};
     RFOtherLines m_otherLines{m_rows, m_items, m_unclear};
-    bool m_isNoDayTold = false;
     std::optional<RFFileQuestions> m_questions;
 };
 
