@@ -1262,6 +1262,21 @@ TEST_P(Copies, WhoSavesAloneTellsOfNoDeletionThatNeverWas) {
     }
 }
 
+// A backup was made before, which nobody will answer.
+TEST_P(Copies, WhoSavesAloneSendsNothingAgain) {
+    begin();
+    m_client->columns->primary.changeBlob(0, 4, "ink");
+    for (const std::u16string_view note : {u"", u"later"}) {
+        if (!note.empty())
+            m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(note));
+        m_client = openedFrom(*m_client);
+        ASSERT_FALSE(changesOf(*m_client).empty());
+        EXPECT_EQ(m_client->report->Update(), 0) << m_message;
+        m_client = openedFrom(*m_client);
+        execute(u"update t set ink = 'theirs' where id = 1");
+    }
+}
+
 // The new row that a laptop has deleted is the colleague's by now.
 TEST_P(Copies, ADeletionThatIsRefusedHoldsUpNothingElse) {
     begin();

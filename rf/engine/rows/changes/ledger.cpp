@@ -188,6 +188,8 @@ void RFRowLedger::rowIsSaved(const RFRow& row) {
     RFRowAccount& account = m_accounts[row.id];
     account.unanswered.clear();
     account.earlier = {};
+    account.answered = std::max(account.answered, account.requested); // nobody else needs to save those versions
+    account.wasRequested = false;
     if (row.flags.has(RFRowFlag::written))
         keepReceipt(row);
 }
