@@ -7,14 +7,10 @@ must be what they were. Colleagues add words to the list of another report, and 
 with the shortest way there that was found."""
 import datetime
 import itertools
-import multiprocessing
-import os
 import pathlib
-import pickle
 import random
 import re
 import shutil
-import signal
 import sqlite3
 import sys
 import tempfile
@@ -22,6 +18,7 @@ import tempfile
 sys.dont_write_bytecode = True
 sys.path.insert(0, sys.argv[2] + "/examples")
 import rowframe
+from histories import tell
 
 rf = rowframe.Library(sys.argv[1], sys.argv[2] + "/include")
 FORM_HABITS = 1 << 26
@@ -424,45 +421,9 @@ def beyond(some, others):
     return [each for each in some if each not in others] if isinstance(some, list) else some
 
 
-def told(seed, deeds):
-    """From a process of its own: a crash or a hang ends one history only."""
-    reader, writer = os.pipe()
-    child = os.fork()
-    if not child:
-        signal.alarm(60)
-        with open(writer, "wb") as pipe:
-            pickle.dump(live(seed, deeds), pipe)
-        os._exit(0)
-    os.close(writer)
-    with open(reader, "rb") as pipe:
-        data = pipe.read()
-    status = os.waitstatus_to_exitcode(os.waitpid(child, 0)[1])
-    if data and not status:
-        return pickle.loads(data)
-    ended = f"the host ended with status {status}"
-    return {ended}, {ended: [*map(str, deeds)]}
-
-
-def shortest(what, seed):
-    deeds = deeds_of(seed)
-    for place in reversed(range(DEEDS)):
-        fewer = deeds[:place] + deeds[place + 1:]
-        if what in told(seed, fewer)[1]:
-            deeds = fewer
-    return told(seed, deeds)[1].get(what, ["not seen again"])
-
-
 FOLDER = tempfile.mkdtemp(prefix="believed-")
 pathlib.Path(FOLDER, "words.srf").write_text(WORDS)
-first, count = (int(word) for word in (sys.argv[3:] + ["1", "40"][len(sys.argv) - 3:]))
 try:
-    with multiprocessing.Pool(6) as pool:
-        answers = pool.starmap(told, [(seed, deeds_of(seed)) for seed in range(first, first + count)])
-        wrong = {what: first + n for n, (_, each) in reversed(list(enumerate(answers))) for what in each}
-        for what, way in zip(wrong, pool.starmap(shortest, wrong.items())):
-            print(f"{what}, in {sum(what in each for _, each in answers)} of {count} histories:", *way, sep="\n   ")
+    sys.exit(tell(live, deeds_of))
 finally:
     shutil.rmtree(FOLDER)
-looked = set().union(*(each for each, _ in answers))
-print(f"{len(looked) - len(wrong)} of {len(looked)} beliefs hold")
-sys.exit(bool(wrong))
