@@ -188,10 +188,11 @@ void RFRowLedger::rowIsSaved(const RFRow& row) {
     RFRowAccount& account = m_accounts[row.id];
     account.unanswered.clear();
     account.earlier = {};
-    account.answered = std::max(account.answered, account.requested); // nobody else needs to save those versions
-    account.wasRequested = false;
-    if (row.flags.has(RFRowFlag::written))
-        keepReceipt(row);
+    if (!row.flags.has(RFRowFlag::written))
+        return;
+    if (account.requested == row.changes) // nobody else needs to save this version
+        account.answered = row.changes;
+    keepReceipt(row);
 }
 
 void RFRowLedger::deletionIsSaved(const RFRow& row) {
