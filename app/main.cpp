@@ -335,7 +335,7 @@ void run(const Options& options) {
     PassedRows passed;
     const bool arePassedOn = mustCome && wantsRowsAlone(options) && passed.areTakenFrom(report, options);
     if (options.importsAlone())
-        report.wantColumnsAlone();
+        report.wantColumnsAlone(true);
     if (mustCome)
         report.retrieve(options.arguments, options.shows);
     report.requireWhole();

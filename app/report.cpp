@@ -203,9 +203,9 @@ static bool retrievesFor(RFWindow window, const std::vector<const char16_t*>& ar
     }
 }
 
-void Report::wantColumnsAlone() {
+void Report::wantColumnsAlone(bool areDeclared) {
     constexpr int kRowsThatTellTypes = 1000; // some columns have no type but that of their values
-    rfSetMostRows(instance(), kRowsThatTellTypes);
+    rfSetMostRows(instance(), areDeclared ? 0 : kRowsThatTellTypes);
 }
 
 void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {

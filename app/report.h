@@ -45,8 +45,9 @@ public:
 
     // The database: a SQLite file, or an ODBC connection string.
     void connect(const Login& login);
-    // Called before the retrieve of who only adds rows: it asks for a few of those that are there.
-    void wantColumnsAlone();
+    // Called before the retrieve of who only adds rows: it asks for none of those that are there, or for a few where
+    // they tell what the columns are.
+    void wantColumnsAlone(bool areDeclared);
     // May ask for arguments when none are given.
     void retrieve(const std::vector<std::string>& arguments, bool mayAsk);
     int64_t changeCount() const { return changeCountOf(m_window); }

@@ -73,7 +73,7 @@ Report reportOfSelect(const Options& options, const Login& login) {
     Report rows(rfOpenSelect(toUtf16(options.select).c_str(), nullptr, &look), "--select", seen);
     rows.connect(login);
     if (options.importsAlone())
-        rows.wantColumnsAlone();
+        rows.wantColumnsAlone(false);
     rows.retrieve(options.arguments, options.shows);
 
     if (!options.filter.empty() && (is(options.style, "graph") || is(options.style, "crosstab")))

@@ -147,8 +147,8 @@ RF_API int32_t rfPassRowsTo(RFInstance* instance, const char16_t* file, int32_t 
  * handle of a report that has these rows for as long as the call lasts. 0 ends the retrieve, which fails then. */
 typedef int32_t (*RFTakeRows)(void* context, RFWindow rows);
 RF_API int32_t rfPassRowsOn(RFInstance* instance, RFTakeRows take, void* context);
-/* From now on, a retrieve gives so many rows at most, and a server is asked for no others: a host that only adds rows
- * needs to know the columns, however many rows the table has. 0 for all. */
+/* From now on, a retrieve gives so many rows at most, and the database is asked for no others. A host that only adds
+ * rows wants none: 0 tells what the columns are, however many rows the table has. Below 0 for all. */
 RF_API int32_t rfSetMostRows(RFInstance* instance, int32_t rows);
 /* The definition of a page that fits its rows, to be given back with rfSyntaxFree. Null before they were retrieved. */
 RF_API char16_t* rfSelectDefinition(RFInstance* select);

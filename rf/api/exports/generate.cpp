@@ -301,9 +301,7 @@ int32_t rfSetMostRows(RFInstance* instance, int32_t rows) {
     return rfCaught<int32_t>([&]() -> int32_t {
         if (!rfLiveReport(instance))
             return rfNoteNoReport(), RF_FAILED;
-        if (rows < 0)
-            return rfRefuse(RF_FAILED, u"No report has fewer than 0 rows.");
-        instance->states.of<RFFewRows>() = rows == 0 ? RFFewRows() : RFFewRows{rows};
+        instance->states.of<RFFewRows>() = rows < 0 ? RFFewRows() : RFFewRows{rows};
         return 0;
     });
 }

@@ -69,7 +69,10 @@ TEST_P(NeededRows, AreFewForWhoAddsSome) {
         EXPECT_EQ(rows(), first);
         EXPECT_EQ(report().table->connection.retrieve, nullptr) << "it holds on to the others";
         const auto isWithLimit = [](const std::string& told) { return told.ends_with(" limit 2"); };
-        EXPECT_EQ(std::ranges::any_of(host->heard, isWithLimit), isLimited && !isSqlite());
+        EXPECT_EQ(std::ranges::any_of(host->heard, isWithLimit), isLimited);
+        instance->states.of<RFFewRows>().most = 0;
+        EXPECT_EQ(report().Retrieve(), 0);
+        EXPECT_EQ(rows(), "");
     }
 }
 

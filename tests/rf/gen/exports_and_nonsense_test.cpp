@@ -106,7 +106,6 @@ TEST(GeneratingHost, GetsNoPageFromNothing) {
     EXPECT_LT(rfPassRowsOn(nullptr, nullptr, nullptr), 0);
     EXPECT_LT(rfPassRowsOn(select, nullptr, nullptr), 0);
     EXPECT_LT(rfSetMostRows(nullptr, 1), 0);
-    EXPECT_LT(rfSetMostRows(select, -1), 0);
     EXPECT_LT(rfPassRowsTo(nullptr, u"x.csv", RF_SAVE_CSV, RF_UTF8), 0);
     EXPECT_LT(rfPassRowsTo(select, nullptr, RF_SAVE_PDF, -1), 0);
     rfFree(select);

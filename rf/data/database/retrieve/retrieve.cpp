@@ -468,6 +468,10 @@ bool RFRetrieveDbi::fetchWhole(int rows) {
 }
 
 bool RFRetrieveDbi::fetch(int rows) {
+    if (m_most == 0) { // the columns are known
+        makeRoom();
+        m_statement = nullptr;
+    }
     for (int fetched = 0; fetched < rows && m_statement; ++fetched) {
         if (fetched > 0 && m_statement->mayWait())
             break; // those that have come are passed on first

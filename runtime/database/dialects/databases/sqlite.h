@@ -40,6 +40,7 @@ constexpr std::u16string_view kReservedBySqlite = u" autoincrement escape isnull
 constexpr Dialect kSqlite = {
     .product = u"SQLite",
     .types = kStandardTypes, // by which ODBC tells them; kSqliteTypes are those of its own driver
+    .firstRows = u"limit ",
     .backslash = Dialect::Backslash::plain,
     .comparesLongTexts = true,
     .hasPlainDates = true,
