@@ -2,6 +2,7 @@
 
 #include "app/codes.h"
 #include "app/events.h"
+#include "app/progress.h"
 #include "app/text.h"
 #include "app/window/row_buttons.h"
 #include "app/window/window_input.h"
@@ -168,6 +169,9 @@ void showWindow(Report& report, AtClosing aim) {
     if (isLetter || !hasSaveButton(report)) // which Ctrl+S would press
         input.saveShown = [&] { closing.saveShown(); };
     showAs(report.window(), Medium::window);
+    if (aim == AtClosing::save && !isLetter && report.answerTo("rowframe.print.preview") == "yes")
+        Progress::say("rowframe: warning: this report is shown as pages, into which nobody can type. It has other "
+                      "reports inside, is one of labels, or says print.preview=yes");
     rfSetEventFlags(report.window(), ~0u, ~uint32_t(RF_WANTS_SQL_PREVIEW), nullptr);
     do {
         events().wasEdited = false;

@@ -251,6 +251,11 @@ xdotool key ctrl+End space ctrl+s
 until_true "it says that the report cannot" is_active "Rowframe Error"
 kill $pid
 
+echo "Who wants to type into a report with others inside is told why it cannot be"
+start "Customers and their sales" "$bin/rowframe" "$sources/examples/nested/customers.srf" --db "$work/sales.db" --show --update
+until_true "it says so" grep "into which nobody can type" "$work/said"
+kill $pid
+
 echo "In a Qt program a form and its list stay together, what is refused is told once, and one Save writes both"
 start Orders "$bin/example-desk" "$sources/examples/shop" "$work/sales.db"
 click 100 143

@@ -82,7 +82,7 @@ std::u16string_view faultyFieldIn(const RFInstance& instance, std::u16string_vie
 std::u16string meantBy(std::u16string_view rest) {
     constexpr std::pair<std::u16string_view, std::u16string_view> kSigns[] = {
         {u"!=", u"; \"<>\" is unequal"},          {u"=", u"; a single \"=\" compares"},
-        {u"&&", u"; \"and\" joins conditions"},   {u"||", u"; \"or\" joins conditions"},
+        {u"&&", u"; \"and\" joins conditions"},   {u"||", u"; \"+\" joins texts, and \"or\" conditions"},
         {u"&", u"; \"+\" joins texts"},           {u"%", u"; 19 % is 0.19"},
         {u"[", u"; a name stands as it is"},      {u"{", u"; a name stands as it is"},
         {u"is ", u"; isNull(...) asks for null"}, {u"'", u"; in a text, ~' is a quote"},

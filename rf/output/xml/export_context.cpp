@@ -29,6 +29,10 @@ RFXMLExportContext::RFXMLExportContext(RFInstance& instance) : instance(instance
             guess.consider(known->name);
         rfTellDoubt(instance, u"There is no XML template " + ShrNamed(name) + guess.endOfSentence());
     }
+    // An import may have a template to itself.
+    if (!choice && !settings().templates.empty() && !instance.report->output->xmlImport->useTemplate)
+        rfTellDoubt(instance, u"No XML template is used. Write export.xml(useTemplate=" +
+                                  ShrNamed(settings().templates.front()->name) + u" ...).");
     if (name.empty() || !chosen)
         return;
     hasTemplate = true;

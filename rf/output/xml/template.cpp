@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/doubts.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/explain.h"
 #include "rf/engine/objects/nested/report_object.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/output/xml/template_language.h"
@@ -47,7 +48,16 @@ private:
 
     RFXMLValue marked(std::u16string_view text) const {
         const std::optional<std::u16string_view> expression = rfXmlExpressionIn(text);
-        return expression ? RFXMLValue::ofExpression(m_instance, *expression) : RFXMLValue::ofLiteral(text);
+        if (!expression)
+            return RFXMLValue::ofLiteral(text);
+        tellFault(*expression);
+        return RFXMLValue::ofExpression(m_instance, *expression);
+    }
+
+    void tellFault(std::u16string_view expression) const {
+        if (const std::u16string fault = rfExprRemark(m_instance, expression); !fault.empty())
+            rfTellDoubt(m_instance, u"The XML template has the expression " + ShrNamed(expression) +
+                                        u", which does not compile, and is written as it stands." + fault);
     }
 
     RFXMLValue attributeValue(const ShrXmlAttribute& attribute) const {
@@ -76,6 +86,8 @@ private:
     }
 
     void tellMisspelt(std::u16string_view text) const {
+        if (text.ends_with(u')') && rfIsPlainName(text.substr(0, text.find(u'(')))) // such as strng(born, 'yyyy')
+            return tellFault(text);
         if (!rfIsPlainName(text) || text.size() < 3)
             return;
         ShrGuess guess(text);

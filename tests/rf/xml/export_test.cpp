@@ -171,6 +171,9 @@ TEST_F(Xml, RowsAndValuesThatATemplateLeavesOutAreTold) {
         {u"<r><v><t>town</t></v></r>", "writes the first row alone. Write __cvband=\"detail\""},
         {u"<r><v __cvband='details'/></r>", "has __cvband=\"details\". It is \"detail\""},
         {u"<r><v __cvband='detail' no='id'/></r>", "For the value write ~~tid."},
+        {u"<r><v __cvband='detail' no='~ttwon'/></r>", "expression \"twon\", which does not compile"},
+        {u"<r><v __cvband='detail'>uper(town)</v></r>", "There is no function \"uper\"; did you mean \"upper\"?"},
+        {u"<r><v __cvband='detail'>Bonn (Beuel)</v></r>", ""},
     };
     for (const auto& [xml, told] : cases) {
         SavedReport report(tableOf(u"long id, char(9) town") + withTemplate(xml));
@@ -182,6 +185,9 @@ TEST_F(Xml, RowsAndValuesThatATemplateLeavesOutAreTold) {
         EXPECT_EQ(said.empty(), told.empty()) << said;
         EXPECT_THAT(said, HasSubstr(told));
     }
+    const SavedReport unchosen(tableOf(u"long id") + u" export.xml(template=(name=\"t\" xml=\"<r/>\"))");
+    textOf(unchosen);
+    EXPECT_THAT(takeLogged(), HasSubstr("Write export.xml(useTemplate=\"t\""));
 }
 
 TEST_F(Xml, TimesAreWrittenAsEveryRegionReadsThem) {
