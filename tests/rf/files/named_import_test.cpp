@@ -835,6 +835,13 @@ TEST_F(NamedImport, WhatNumbersShowTogetherIsAskedAbout) {
     EXPECT_NE(
         days.describe(u"rowframe.import.doubts").find("day stays empty, and may be what the file calls its lists"),
         std::string::npos);
+    for (const auto& [text, isAsked] :
+         {std::pair("a,b\nTea,green\n\nName,City\nAnn,Ulm\n", true), {"a,b\nTea,green\n\nCup,B2\n", false}}) {
+        SavedReport stacked(tableOf(u"char(9) a, char(9) b"));
+        rfImportByName(stacked.window, folder.write("t.csv", text).c_str(), 1);
+        EXPECT_EQ(stacked.describe(u"rowframe.import.doubts").find("may begin another table") != std::string::npos,
+                  isAsked);
+    }
     for (const char* const text :
          {"item;amount\na;10.05\nb;20.10\n;30.15\n", "day;item;qty;amount\n2026-01-01;Tea;2;4.40\n;Samtals;;4.40\n",
           "item;amount\na;1\nb;2\n\u0418\u0442\u043E\u0433\u043E;3\n",

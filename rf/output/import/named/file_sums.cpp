@@ -281,7 +281,7 @@ RFFileSums Search::result() const {
 // these.
 void Search::judgeFirst(RFFileSums& found, const Sum& sum) const {
     const size_t first = lineAt(0), last = lineAt(sum.place);
-    if (sum.isKnown || sum.first > 0 || !found.counted[first])
+    if (sum.isKnown)
         return;
     bool goesBothWays = false;
     for (size_t column = 0; column < m_columns.size(); ++column)

@@ -111,6 +111,15 @@ std::u16string RFFileQuestions::leaveOutNamed(const std::set<size_t>& lines, con
            (names.size() > 1 ? u". Where they are none: " : u". Where it is none: ") + all;
 }
 
+// Among numbers or days, its headings would be refused.
+void RFFileQuestions::askForTable(Asked& asked) const {
+    if (m_belowBlank && m_fields.numbers.empty() && m_fields.keys == 0 && m_days.empty())
+        asked.doubts.add(placeOf(*m_belowBlank) +
+                         u" stands below a blank line, and may begin another table. If it does, take that out of the "
+                         u"file" +
+                         ifRight(*m_first));
+}
+
 void RFFileQuestions::askForLines(Asked& asked) const {
     const auto kindOf =
         [this](size_t row) { // programs write no sums among their records, but for those that are called so

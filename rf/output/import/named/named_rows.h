@@ -58,6 +58,7 @@ public:
     std::u16string part;       // what some of its rows are called, such as a day, and no field has
     bool hasNames = true;
     bool hasPlainNumbers = true; // with a point, whatever the region
+    bool isBelowBlank = false;   // the row: a line without values stands above it
     bool hasCommas = false;      // between the fields: whoever writes them so mostly has points in the numbers
     // Moments are counted in milliseconds, and as if local times were UTC, as libraries for tables do it.
     bool hasMomentsOfTables = false;

@@ -28,6 +28,8 @@ const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
     {Question::allFiles, Question::fields, &RFFileQuestions::askForPart},
     // A record has nothing but a key:                         total as "total -"
     {Question::allFiles, Question::lines, &RFFileQuestions::askForOtherKind},
+    // Another table of texts may begin below a blank line:    item as "Item +"
+    {Question::lists, Question::lines, &RFFileQuestions::askForTable},
     // A line adds up others, or lacks what all records have:  item as "Item -Total", price as "Price -"
     {Question::allFiles, Question::lines, &RFFileQuestions::askForLines},
     // It has a balance, and no amount or the same one:        item as "Item -Balance"

@@ -31,6 +31,7 @@ private:
     void askForKeys(Asked& asked) const;
     void askForPart(Asked& asked) const;
     void askForOtherKind(Asked& asked) const;
+    void askForTable(Asked& asked) const;
     void askForLines(Asked& asked) const;
     void askForBalances(Asked& asked) const;
     void askForMerged(Asked& asked) const;

@@ -152,6 +152,9 @@ void RFRowFacts::addRow(int row) {
     m_numberedRows += m_records.back();
     m_namedRows += m_first && !rows.trimmed(m_first->number).empty();
     const size_t last = m_amounts.rows() - 1;
+    const auto hasDigit = [](const RFNamedValue& value) { return std::ranges::any_of(value.text, ShrIsDigit); };
+    if (rows.isBelowBlank && last > 0 && !m_belowBlank && std::ranges::none_of(rows.values, hasDigit))
+        m_belowBlank = last;
     if (m_records.back())
         m_ofRecords &= m_amounts.filled(last);
     if (hasAmount(last))

@@ -123,11 +123,12 @@ protected:
     std::set<int> m_days;           // columns
     std::vector<LeftOut> m_leftOut;
     std::map<size_t, std::vector<std::u16string>>
-        m_placesLeftOut;         // of lines with a number there, and no amount; blank where it is alone
-    bool m_hasLeftOut = false;   // sums, or headings
-    uint64_t m_ofRecords = kAll; // the fields that each record fills
-    RFFileAmounts m_amounts;     // numbers, and behind them the fields that are left out
-    std::u16string m_unit;       // "line"
+        m_placesLeftOut;                // of lines with a number there, and no amount; blank where it is alone
+    bool m_hasLeftOut = false;          // sums, or headings
+    std::optional<size_t> m_belowBlank; // the first row below a blank line that has no digit
+    uint64_t m_ofRecords = kAll;        // the fields that each record fills
+    RFFileAmounts m_amounts;            // numbers, and behind them the fields that are left out
+    std::u16string m_unit;              // "line"
     int m_firstRow = -1;
 
 private:

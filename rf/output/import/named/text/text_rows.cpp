@@ -240,7 +240,7 @@ private:
 
     // The next line with a value. Empty lines are rows where there is one column alone.
     bool findRow() {
-        while (!m_lines.isAtEndOfFile()) {
+        for (isBelowBlank = false; !m_lines.isAtEndOfFile(); isBelowBlank = true) {
             readLine();
             const bool isHeading = names.size() > 1 && m_lines.textOf(m_lines.fields()[0]) == names[0] &&
                                    lineAsNames() == names; // once more, as on each page
