@@ -1022,6 +1022,11 @@ TEST_F(NamedImport, OrdinaryWholeNumbersRaiseNoQuestion) {
 TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
     for (const char* const text : {
              "item;amount\nAnn;25\nBob;25\n",
+             "item;amount\nAnn;\nBob;\n",
+             // What has two words for each payment may tell something else
+             "day;item;amount;Checked\n2026-01-01;a;5;yes\n2026-01-02;b;9;no\n2026-01-03;c;7;yes\n",
+             "day;item;amount;VAT\n2026-01-01;a;5;A\n2026-01-02;b;9;B\n2026-01-03;c;7;A\n",
+             "day;item;amount;By\n2026-01-01;a;5;Ann Lee\n2026-01-02;b;9;Bob Ray\n2026-01-03;c;7;Ann Lee\n",
              "day;item;amount\n2026-01-05;Ann;-12.35\n2026-01-05;Bob;-20.40\n2026-01-06;Cy;-32.75\n2026-01-07;Dee;-8."
              "10\n",
              // No person writes the seconds of each line

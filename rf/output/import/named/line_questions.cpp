@@ -136,10 +136,10 @@ void RFFileQuestions::askForLines(Asked& asked) const {
     // "Closed today", with a day and no number, maybe between two balances; or sums of 0 without a day.
     bool isDayOff = !m_fields.areWhole && m_first && isDay(*m_first);
     for (size_t row = 0; row < m_amounts.rows() && isDayOff; ++row) {
-        size_t numbers = 0, leftOut = 0;
-        for (size_t i = 0; i < m_fields.numbers.size() + m_leftOut.size(); ++i)
-            (i < m_fields.numbers.size() ? numbers : leftOut) += m_amounts.at(row, i) != RFFileAmounts::kNone;
-        isDayOff = leftOut <= 1 && !hasAmount(row) && (numbers == 0 || !isRecord(row));
+        bool hasNumber = false;
+        for (size_t i = 0; i < m_fields.numbers.size(); ++i)
+            hasNumber |= m_amounts.at(row, i) != RFFileAmounts::kNone;
+        isDayOff = !hasAmount(row) && !(hasNumber && isRecord(row));
     }
     for (size_t row = 0; row < m_amounts.rows(); ++row)
         if ((!isWrittenByHand() && !lacksDay(row)) || isBeginningAbove(row))
