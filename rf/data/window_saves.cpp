@@ -171,12 +171,21 @@ void tellHost(RFRowframe& report, const Answer& answer) {
     report.FireEvent(RFEventCode::updateEnd, {answer.counts.inserted, answer.counts.updated, answer.counts.deleted});
 }
 
+// A new row that was left again before anybody filled it was sent as well, but no database has it.
+void forgetEmptyRows(RFRowframe& report) {
+    const RFDataBuffer& deleted = report.instance.columns->deleted;
+    for (int row = deleted.rowCount(); row > 0; --row)
+        if (deleted.row(row - 1).isNew() && !deleted.row(row - 1).isModified())
+            report.DiscardRows(row, row, int(RFBufferKind::deleted));
+}
+
 void takeAnswer(RFRowframe& report) {
     WindowSaves& saves = report.instance.states.of<WindowSaves>();
     const Answer answer = saves.running.get();
     const RFHearSaved hear = std::exchange(saves.hear, nullptr);
     if (!answer.changes.empty())
         rfTakeAnswer(report, answer.changes);
+    forgetEmptyRows(report);
     tellHost(report, answer);
     if (hear)
         hear(answer);

@@ -35,7 +35,8 @@ protected:
     void open() {
         std::u16string definition = formOf(
             {{"id", "long", "tabsequence=0", "key=yes identity=yes"}, {"a"}, {"b", "char(20)", "edit.required=yes"}},
-            button("save", 13, "header", 180) + button("load", 2, "header", 100) + button("drop", 10, "header", 20));
+            button("save", 13, "header", 180) + button("load", 2, "header", 100) + button("drop", 10, "header", 20) +
+                button("new", 11, "header", 240));
         definition.insert(definition.find(u") column(band"),
                           uR"(retrieve="select id, a, b from t order by id" update="t" updatewhere=1)");
         form.emplace(definition, 0, RF_EX_FORM_HABITS);
@@ -290,6 +291,21 @@ TEST_P(WindowSaves, SayInPlainWordsWhatTheDatabaseRefuses) {
     hear();
     EXPECT_THAT(reasons, testing::UnorderedElementsAre("price breaks the rule \"right_price\" of the database.",
                                                        "Another record has the same name."));
+}
+
+// Tab behind the last field has begun it, and nobody has filled it.
+TEST_P(WindowSaves, TakeNoEmptyRowForADeletedOne) {
+    if (line)
+        line->milliseconds = 20;
+    fill(3, 3, u"mine");
+    form->press("Tab");
+    ASSERT_EQ(rfRowCount(form->window, RF_PRIMARY), 4);
+    form->press("Alt+S");
+    form->click(cell(1, 3));
+    ASSERT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
+    hear();
+    EXPECT_EQ(changed(), 0);
+    EXPECT_EQ(stored(), "1|one|x\n2|two|x\n3|three|mine\n");
 }
 
 TEST_P(WindowSaves, AreOverBeforeOtherRowsCome) {

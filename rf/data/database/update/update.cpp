@@ -227,7 +227,8 @@ std::optional<RFRefusedRow> RFUpdateDbi::takeBack(RFUpdateError& error) {
         m_attempt->work.stored.doubt();
     m_attempt->undo();
     m_attempt.reset();
-    if (RFSavesForWindow* const saves = m_report.instance.states.find<RFSavesForWindow>())
+    RFSavesForWindow* const saves = m_report.instance.states.find<RFSavesForWindow>();
+    if (saves && error.kind != ShrFailureKind::conflict) // which is no error of the database
         saves->statements = {};
     // A driver may run statements of its own that end the transaction, without reporting it. If no earlier work of a
     // host was lost, the failure counts as a lock: the update can be tried again.
