@@ -92,11 +92,10 @@ public:
         m_box = nullptr;
         m_escape = nullptr;
         m_isJustOver = true;
-        if (m_kept.empty())
-            qApp->removeEventFilter(this);
-        else
-            m_next.start(0);
+        m_roundsToRead = kRoundsToRead;
+        m_next.start(0);
     }
+    bool isHandingOn() const { return !m_isOn && !m_passing && m_next.isActive() && !isSomebodyAsked(); }
 
 private:
     struct Kept {
@@ -144,7 +143,10 @@ private:
     // The editor that is open now may be another one when the letters arrive: they belong to the window, as keys do.
     bool takeComposed(const QEvent& event) {
         const uint32_t time = m_key.time;
-        QCoreApplication::processEvents(); // brings the other keys
+        {
+            const QScopedValueRollback sorting(m_isSorting, true);
+            QCoreApplication::processEvents(); // brings the other keys
+        }
         QWindow* const window = QGuiApplication::focusWindow();
         return window && keep(isBox(*window) && m_home ? *m_home : *window, event, time);
     }
@@ -186,7 +188,10 @@ private:
             --place;
         if (event.isInputEvent())
             time = uint32_t(static_cast<const QInputEvent&>(event).timestamp());
-        m_kept.insert(place, {&receiver, std::unique_ptr<QEvent>(event.clone()), m_isOn ? m_meant : nullptr, time});
+        if (!m_isOn && !m_next.isActive())
+            m_next.start(0);
+        m_kept.insert(place, {&receiver, std::unique_ptr<QEvent>(event.clone()),
+                              m_isOn || m_roundsToRead > 0 ? m_meant : nullptr, time});
         return true;
     }
 
@@ -220,12 +225,17 @@ private:
     void handOn() {
         if (m_isOn)
             return; // other work has begun
+        if (m_isSorting)
+            return m_next.start(0);
         constexpr int kLook = 50;
         if (isSomebodyAsked()) {
             m_isLost |= m_passing && !m_hasWorked; // the one before was refused, and the next ones did not know it
             return m_next.start(kLook);
         }
+        if (m_roundsToRead > 0 && --m_roundsToRead > 0 && m_kept.empty())
+            return m_next.start(0);
         if (m_kept.empty()) {
+            m_isJustOver = false;
             qApp->removeEventFilter(this);
             m_moved = {};
             if (std::exchange(m_hasLostText, false))
@@ -257,6 +267,9 @@ private:
     std::deque<Kept> m_kept;
     QEvent* m_passing = nullptr;
     bool m_isOn = false, m_isJustOver = false;
+    bool m_isSorting = false;               // a letter among the keys that came with it
+    static constexpr int kRoundsToRead = 2; // of the event loop: then all has come that was typed before the end
+    int m_roundsToRead = 0;
     bool m_hasWorked = false;                     // since the last one was handed on
     bool m_isLost = false, m_hasLostText = false; // what is typed has no place any more
     QPointF m_moved;                              // since the last click
@@ -280,6 +293,10 @@ CVKeptInput::~CVKeptInput() {
 
 bool CVKeptInput::isWaiting() {
     return qApp && Keeper::ofApplication().isWaiting();
+}
+
+bool CVKeptInput::isHandingOn() {
+    return qApp && Keeper::ofApplication().isHandingOn();
 }
 
 bool CVKeptInput::isComing() {

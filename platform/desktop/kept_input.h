@@ -22,10 +22,12 @@ class CVKeptInput {
 public:
     // Esc counts once the box can be seen. What was pressed before was not meant for it.
     CVKeptInput(QWidget& box, std::function<void()> escape, CVStillMeant isStillMeant);
-    explicit CVKeptInput(CVStillMeant isStillMeant); // without a box
+    // Without a box. When the work is over, this takes also what nobody has read yet.
+    explicit CVKeptInput(CVStillMeant isStillMeant);
     ~CVKeptInput();
     CVKeptInput(const CVKeptInput&) = delete;
 
-    static bool isWaiting(); // a key or a click that nobody has got yet
-    static bool isComing();  // somebody is in the middle of typing them
+    static bool isWaiting();   // a key or a click that nobody has got yet
+    static bool isHandingOn(); // the work is over
+    static bool isComing();    // somebody is in the middle of typing them
 };

@@ -29,8 +29,11 @@ RFPatience::RFPatience(RFInstance& instance, std::u16string_view work, int rows)
 }
 
 RFPatience::~RFPatience() {
-    if (s_outermost == this)
-        s_outermost = nullptr;
+    if (s_outermost != this)
+        return;
+    s_outermost = nullptr;
+    if (!m_dialog && std::chrono::steady_clock::now() - m_begin > kPause)
+        const CVKeptInput behind(m_isStillMeant); // short work leaves what comes meanwhile to the end
 }
 
 void RFPatience::countOn() {

@@ -1,6 +1,7 @@
 #include "tests/support/scripted_user.h"
 
 #include "platform/desktop/application.h"
+#include "platform/desktop/kept_input.h"
 #include "platform/dialogs/user.h"
 
 #include <gtest/gtest.h>
@@ -130,6 +131,8 @@ void ScriptedUser::inNextMessageBox(std::function<void()> script) {
 
 void ScriptedUser::wait() {
     for (int round = 0; round < 2; ++round)
+        QCoreApplication::processEvents();
+    while (CVKeptInput::isHandingOn())
         QCoreApplication::processEvents();
 }
 

@@ -288,6 +288,35 @@ TEST(PatienceForInput, BringsNothingToOtherRowsThanWereSeen) {
     }
 }
 
+// Also when nobody has seen that the window worked.
+TEST(PatienceForInput, BringsWhatWasTypedDuringShortWorkToItsRow) {
+    Form form(formOf({{"id", "long"}, {"a"}}, R"(data(1, "a", 2, "b", 3, "c",))"));
+    form.click(cell(1, 2));
+    form.press("Ctrl+A");
+    QWindow& window = *form.widget(Form::kWindow)->windowHandle();
+    using Desktop = QWindowSystemInterface;
+    const auto type = [&](QChar key) {
+        Desktop::handleKeyEvent<Desktop::AsynchronousDelivery>(&window, QEvent::KeyPress, key.unicode(), {}, key);
+    };
+    {
+        const RFPatience patience(*form.instance, u"Working");
+        type(u'7');
+        const QPoint point(cell(3, 2).x, cell(3, 2).y);
+        for (const QEvent::Type action : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+            Desktop::handleMouseEvent<Desktop::AsynchronousDelivery>(
+                &window, point, window.mapToGlobal(point),
+                action == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, action);
+        type(u'8');
+        std::this_thread::sleep_for(std::chrono::milliseconds(80));
+        form.send(RFM_SETSORT, 0, address(u"id d"));
+        form.send(RFM_SORT);
+        rfSetCurrentRowCol(form.window, 3, 2);
+    }
+    form.wait();
+    form.send(RFM_ACCEPTTEXT);
+    EXPECT_EQ(form.describe(u"rowframe.data"), "3\t8\r\n2\tb\r\n1\t7");
+}
+
 // Who types on does not know yet that the cursor had to stay.
 TEST(PatienceForInput, PutsNothingInTheItemThatWasRefused) {
     Form form(formOf({{"a", "long"}, {"b", "long"}}, "data(1, 2, 3, 4,)"));
