@@ -11,6 +11,7 @@
 #include "rf/json/export.h"
 #include "rf/json/import.h"
 #include "rf/storage/report_file.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 
@@ -473,7 +474,9 @@ TEST_P(Copies, JsonTellsOfASignatureThatOthersHaveChanged) {
     for (const int result : {-1, 0}) {
         m_client->columns->primary.changeBlob(0, 4, "mine");
         EXPECT_GT(tellByJson(*m_client, *m_server), 0);
+        const ShrReasonScope saving;
         EXPECT_EQ(m_server->report->Update(), result) << m_message;
+        EXPECT_EQ(saving.reason(u"").find(u"has changed ink after") != std::u16string::npos, result != 0);
         EXPECT_GT(tellByJson(*m_server, *m_client), 0);
     }
     EXPECT_EQ(seen(), stored());

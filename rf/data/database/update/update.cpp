@@ -291,9 +291,19 @@ std::u16string RFUpdateDbi::contestedIn(const RFRefusedRow& refused) const {
         return ledger.account(refused.id).contested.contains(column) ||
                !rfIsSameValue(rows.item(index, column, true), refusal->found.values[size_t(column)]);
     };
+    const auto isOtherBlob = [&](int column) {
+        const RFBlobCell* const cell =
+            table.columns[size_t(column)].isBlob() ? rfBlobCell(rows.row(index).item(column)) : nullptr;
+        const auto found = refusal->found.blobs.find(column);
+        if (!cell || !cell->isChanged || found == refusal->found.blobs.end())
+            return false;
+        const std::string bytes = found->second.read().value_or("");
+        return cell->expected.empty() ? cell->stored && cell->stored->read() != bytes
+                                      : std::ranges::count(cell->expected, rfBlobDigest(bytes)) == 0;
+    };
     std::u16string items;
     for (int column = 1; index >= 0 && refusal && refusal->found.exists() && column < table.count(); column++)
-        if (rows.row(index).hasOriginal(column) && isContested(column))
+        if ((rows.row(index).hasOriginal(column) && isContested(column)) || isOtherBlob(column))
             items += (items.empty() ? u"" : u", ") + rfColumnTitle(m_report.instance, table.columns[size_t(column)]);
     return items.empty() ? refused.reason : u"Somebody else has changed " + items + u" after it was read here.";
 }
