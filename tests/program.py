@@ -315,6 +315,12 @@ refuses("nor do the rows of another report file", "work.kvr has 2 changed rows t
 prints("what a report file brings is saved once, and before the retrieve", "^id region 3 East 1 North 2 South$",
        kept + """sqlite3 new.db "insert into sales values (3, 'East')" &&
     for time in 1 2; do rowframe work.kvr --db new.db --update -o work.kvr || exit 1; done && rowframe work.kvr | xargs""")
+works("a blank field of a file is an empty text where the column takes no null, also by way of a report file",
+      """sqlite3 blank.db 'create table lift (id integer primary key, name text not null, note text)' &&
+    printf 'name,note\\nOpera,\\n,new\\n' >blank.csv && rowframe --db blank.db --select 'select * from lift' -o lift.srf &&
+    rowframe lift.srf --db blank.db -o lift.kvr && rowframe lift.kvr --import blank.csv -o lift.kvr &&
+    rowframe lift.kvr --db blank.db --update -o lift.kvr &&
+    [ "$(sqlite3 blank.db "select count(*) from lift where name = '' or note is null")" = 2 ]""")
 refuses("what the database refuses stays in the file", "work.kvr has 2 changed rows that nobody has saved",
         kept + """sqlite3 new.db "create unique index one on sales (id); insert into sales values (2, 'East')" &&
     ! rowframe work.kvr --db new.db --update -o work.kvr && rowframe work.kvr --db new.db""")

@@ -182,7 +182,7 @@ private:
             return false;
         m_table->rows().setOriginal(row, column, *value);
         if (row.isNew() && row.item(column).isNull())
-            row.item(column) = rfNullItem(RFNullKind::given);
+            row.item(column) = rfNullItem(rfNullKindToldBy(*value));
         return true;
     }
 

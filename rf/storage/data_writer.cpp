@@ -176,7 +176,9 @@ void writeOriginals(Cursor& cursor, RFColumnTable& table, RFBufferKind kind) {
         for (int column : columns) {
             if (!table.columns[size_t(column)].isBlob() &&
                 (buffer.row(row).hasOriginal(column) || rfIsEmptied(buffer.row(row), column)))
-                cursor.item(table.forOthers(column, buffer.item(row, column, true)), kNullOriginal);
+                cursor.item(table.forOthers(column, rfToldOriginal(buffer.row(row), column,
+                                                                   table.rows().columns()[size_t(column)])),
+                            kNullOriginal);
             else
                 cursor.number(kNoStoredValue);
         }

@@ -60,7 +60,7 @@ RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<b
         const RFValueType type = rows.columns()[size_t(column)];
         if (rfTravels(type) &&
             (row.hasOriginal(column) || rfIsEmptied(row, column) || isToldOtherwise(record.notes, column, item.value)))
-            item.original = row.original(column).view(type);
+            item.original = rfToldOriginal(row, column, type);
     }
     return record;
 }

@@ -148,8 +148,9 @@ void RFDataBuffer::setOriginals(int index, const RFRowVersion& stored) {
 void RFDataBuffer::leaveNullsToDatabase(int index) {
     RFRow& row = this->row(index);
     for (int column = 1; column < int(m_store->columns().size()); column++)
-        if (row.item(column).isNull() && !row.hasOriginal(column) && !rfIsBlob(m_store->columns()[size_t(column)]))
-            row.item(column) = rfNullItem(RFNullKind::notGiven);
+        if (const RFValueType type = m_store->columns()[size_t(column)]; row.item(column).isNull() && !rfIsBlob(type))
+            row.item(column) = rfNullItem(row.hasOriginal(column) ? rfNullKindToldBy(row.original(column).view(type))
+                                                                  : RFNullKind::notGiven);
 }
 
 void RFDataBuffer::setRowStatus(int index, RFRowStatus status) {

@@ -24,8 +24,16 @@ inline bool rfIsNull(const RFItem& item, RFNullKind kind) {
     return item.isNull() && rfNullKindOf(item) == kind;
 }
 
-// Whether somebody has emptied the item of a new row. Messages to other copies of the report tell this by an original
-// value.
+// Whether somebody has emptied the item of a new row. Report files and messages to other copies of the report tell this
+// by an original value: by an empty text where the item is blank.
 inline bool rfIsEmptied(const RFRow& row, int column) {
     return row.isNew() && row.item(column).isNull() && !rfIsNull(row.item(column), RFNullKind::notGiven);
+}
+inline RFValueView rfToldOriginal(const RFRow& row, int column, RFValueType type) {
+    const bool isBlank = row.isNew() && rfIsNull(row.item(column), RFNullKind::blank) && type == RFValueType::string;
+    return isBlank ? RFValueView::ofText(u"") : row.original(column).view(type);
+}
+inline RFNullKind rfNullKindToldBy(const RFValueView& original) {
+    return original.type == RFValueType::string && !original.isNull() && original.text.empty() ? RFNullKind::blank
+                                                                                               : RFNullKind::given;
 }
