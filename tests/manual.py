@@ -57,23 +57,39 @@ def plain(rows):
 
 def check_rows(what, found, wanted):
     found, wanted = plain(found), plain(wanted)
-    check(what, found == wanted, "\n".join(f"found  {one}\nwanted {other}" for one, other in zip([*found, None], [*wanted, None]) if one != other)[:600])
+    differences = (pair for pair in itertools.zip_longest(found, wanted) if pair[0] != pair[1])
+    check(what, found == wanted, "\n".join(f"found  {one}\nwanted {other}" for one, other in itertools.islice(differences, 5)))
 
 
-def check_select(what, select, arguments=()):
-    """The program has the same rows as the database, and they are those that the page promises."""
+def found_by(select, arguments):
     names = dict.fromkeys(re.findall(r"(?<!:):(\w+)", re.sub("'.*?'", "", select)))
-    database = sqlite3.connect(sales())
-    wanted = database.execute(select, dict(zip(names, arguments))).fetchall()
-    given = " ".join(f"--arg {shlex.quote(argument)}" for argument in arguments)
+    return sqlite3.connect(sales()).execute(select, dict(zip(names, arguments)))
+
+
+def check_select(what, select, arguments=(), condition=None):
+    """The program has the same rows as the database, and they are those that the page promises."""
+    where = re.sub(r"(\d+-\d+-\d+)", r"'\1'", condition or "")
+    wanted = found_by(f"select * from ({select}) where {where}" if where else select, arguments).fetchall()
+    given = " ".join(f"--arg {shlex.quote(argument)}" for argument in arguments) + (f" --filter {shlex.quote(condition)}" if condition else "")
     run(f"rowframe --db {sales()} {given} --no-headings -o figures.csv --select {shlex.quote(select)}")
     answers = {say(question): answer for question, answer in manual_answers.ANSWERS.items()}
     if "random()" not in select:
         with open("figures.csv", newline="", encoding="utf-8") as file:
             check_rows(what, (row or [""] for row in csv.reader(file)), wanted)
     if answer := answers.get(what):
-        check_rows(what, wanted, answer(manual_answers.Tables(database), *arguments))
+        check_rows(what, wanted, answer(manual_answers.Tables(sqlite3.connect(sales())), *arguments))
     return what in answers
+
+
+def check_total(page, select, arguments):
+    """That of all amounts stands on the page."""
+    found = found_by(select, arguments)
+    columns = [column[0] for column in found.description]
+    if say("amount") in columns:
+        total = sum(row[columns.index(say("amount"))] or 0 for row in found)
+        text = subprocess.run(["pdftotext", "-layout", page, "-"], text=True, capture_output=True, check=True).stdout
+        line = rf"^ *(Total|Grand total) .* ({total:,.2f}|{total:,.0f})$" # the catalog of one page wants whole amounts
+        check(f"{page} has the total", re.search(line, text, re.M) is not None, f"{total:,.2f}\n{text[-600:]}")
 
 
 def check_statements(code):
@@ -220,14 +236,19 @@ def check_command(command):
     """It runs, and its rows are those that somebody who asks so wants."""
     words = shlex.split(command)
     options = {name: [value for word, value in itertools.pairwise(words) if word == name]
-               for name in ("--db", "--select", "--arg", "-o", ">", "--import")}
+               for name in ("--db", "--select", "--arg", "-o", ">", "--import", "--group-by", "--total", "--filter")}
     made = options["-o"] + options[">"] + words[-1:] * (words[0] == "cp")
     if say is not str and made_for_the_sample & {word.split("/")[0] for word in words if word not in made}:
         return made_for_the_sample.update(made)
     made_for_the_sample.difference_update(made)
     run(command.replace("--show", "-o window.png"))
     if options["--db"] == [sales()] and options["--select"] and not options["--import"]:
-        check_select(" ".join(made) or squeezed(command), options["--select"][0], options["--arg"])
+        what = " ".join(options["--filter"] or made) or squeezed(command)
+        isAnswered = check_select(what, options["--select"][0], options["--arg"], *options["--filter"])
+        check(f"{what} has an answer", isAnswered or not options["--filter"])
+        isAdded = options["--total"] == [say("amount")] or (options["--group-by"] and not options["--total"])
+        if isAdded and "".join(made).endswith(".pdf"):
+            check_total(made[0], options["--select"][0], options["--arg"])
 
 
 def check_recipe(page, language, code, examples):

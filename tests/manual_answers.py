@@ -90,8 +90,12 @@ def between(rows, first, last):
     return [row for row in rows if row.sold and first <= row.sold[:10] <= last]
 
 
-# What stands behind "--" in a page, or the file that a command makes, and what its select gives.
+# What stands behind "--" in a page, the file that a command makes, or its filter; and the rows that people want then.
 ANSWERS = {
+    "date(sold) between 2026-03-01 and 2026-03-15": lambda t: [
+        tuple(vars(row).values()) for row in between(t.sales, "2026-03-01", "2026-03-15")],
+    "region = 'North'": lambda t: [
+        tuple(vars(row).values()) for row in t.sales if row.region in ("North", manual_tables.NAMES["North"])],
     "asleep.pdf": lambda t: [(name,) for name in {row.name for row in t.customers} - {
         row.customer for row in between(t.sales, "2026-06-01", "9999")}],
     "months.pdf": lambda t: [(part(row.sold, 7), row.region, row.amount) for row in t.sales],
@@ -144,8 +148,9 @@ ANSWERS = {
         (place, row.name, vars(row)["class"]) for place, row in enumerate(sorted(t.members, key=lambda row: row.name or ""), 1)],
     "all addresses in one line, for a mail to everybody": lambda t: [(", ".join(filter(None, (row.mail for row in t.members))),)],
     "somebody by chance": None,
-    "who works when, with a column for each shift": lambda t: [(*key, *(", ".join(row.name for row in rows if row.shift == shift) or None for shift in ("early", "late")))
-                                 for key, rows in split(t.shifts, "day")],
+    "who works when, with a column for each shift": lambda t: [
+        (*key, *(", ".join(row.name for row in rows if row.shift == shift) or None for shift in ("early", "late")))
+        for key, rows in split(t.shifts, "day")],
     "how long somebody was there": lambda t: [
         (*key, sum((datetime.datetime.fromisoformat(row.ended) - datetime.datetime.fromisoformat(row.begun)).total_seconds() / 3600
                    for row in rows if row.ended) or None) for key, rows in split(t.visits, "name")],

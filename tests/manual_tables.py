@@ -39,8 +39,10 @@ def make(path):
             CREATE TABLE customers (id INTEGER PRIMARY KEY, name VARCHAR(300), region VARCHAR(20));
             CREATE TABLE orders (id INTEGER PRIMARY KEY, customer INTEGER REFERENCES customers, product TEXT, ordered DATETIME,
                 quantity INTEGER, price INTEGER, shipping CHAR(1), paid CHAR(1))"""))
-        fill(told("sales"), [(number * 2, dice.choice(REGIONS), dice.choice(TEXTS), dice.choice(TEXTS), dice.choice([moment(1500), None, "2026-11-30 17:45:00"]),
-                              dice.choice([None, dice.randrange(-9, 99)]), dice.choice([None, dice.randrange(-99, 999999)])) for number in range(1, 1500)])
+        fill(told("sales"), [(
+            number * 2, dice.choice(REGIONS), dice.choice(TEXTS), dice.choice(TEXTS),
+            dice.choice([moment(1500), None, "2026-11-30 17:45:00", "2026-03-15 00:00:01"]),
+            dice.choice([None, dice.randrange(-9, 99)]), dice.choice([None, dice.randrange(-99, 999999)])) for number in range(1, 1500)])
         fill(told("customers"), [(number, name, dice.choice(REGIONS)) for number, name in enumerate(TEXTS, 1) if name])
         fill(told("orders"), [(number + number // 7, dice.choice([None, 1, 2, 3]), dice.choice(TEXTS), moment(60), dice.randrange(1, 9),
                                dice.randrange(1, 9999), dice.choice("PE"), dice.choice(["Y", "N", None])) for number in range(501, 1700)])
