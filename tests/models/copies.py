@@ -461,6 +461,8 @@ class Person:
         """Rows that the table may refuse: they break a rule, or have something that this copy has not shown, or are gone."""
         rows = self.touched()
         unseen = [title for title in rows for item, text in WORLD.table.get(title, {}).items() if text and text not in self.seen[title, item]]
+        unseen += [title for (title, item), text in self.typed.items()  # what a colleague has handed on rests on what they were shown
+                   if WORLD.table.get(title, {}).get(item) not in {text, *WORLD.shown[text]}]
         gone = [title for title in rows if title in WORLD.gone]
         doubts = [title for title, item in self.typed if item == "title" and title in WORLD.table]
         return unseen + gone + doubts + list(self.refused & rows) + [text for text in self.typed.values() if "bad" in text] + [1] * bool(WORLD.held)
