@@ -350,7 +350,7 @@ void run(const Options& options) {
         nameWork({options.report, login.databaseName(), file});
         const ImportedRows rows = importRows(report, file, !options.omitsHeadings, savesUnseen);
         if (!rows.known.empty())
-            throw std::runtime_error("nothing is saved, for all of these rows are in " + rows.known +
+            throw std::runtime_error("nothing is saved, for these rows seem to be in " + rows.known +
                                      " already. If they are others, say so by a + in the select, such as payer as "
                                      "\"Name +\"; docs/importing.md shows how to add what is new alone");
         doubts += rows.doubts.empty() ? "" : "\n\n" + rows.doubts;

@@ -5,6 +5,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/row_identity.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 
@@ -12,8 +13,30 @@ namespace {
 
 constexpr int kMostAsked = 20; // of a long file, one row here and there
 
+// Whoever sends a file again has sent it lately. Among all rows of a table of millions, each would take a second.
+std::u16string amongTheLatest(const RFColumnTable& table, const RFStoredColumns& stored, CVTransaction& transaction) {
+    constexpr int64_t kLatest = 200'000;
+    const auto isCounted = [](const RFColumnDef& column) {
+        return rfIsKey(column) && column.flags.has(RFColumnFlag::identity);
+    };
+    const auto key = std::ranges::find_if(table.columns, isCounted);
+    if (key == table.columns.end())
+        return {};
+    const std::u16string& name = stored.name(int(key - table.columns.begin()));
+    const auto statement = ShrDbPrepare(transaction, u"SELECT MAX(" + name + u") FROM " + stored.table);
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::number}};
+    if (!statement)
+        return {};
+    statement->fetchAs(kWanted);
+    if (!statement->execute({}) || !statement->fetch() || statement->row()[0].isNull())
+        return {};
+    const auto last = int64_t(statement->row()[0].number);
+    return last > kLatest ? u" AND " + name + u" > " + ShrIntegerText(last - kLatest) : std::u16string();
+}
+
 // Finds the row by all of its values but a key, which the database will give.
-bool isStored(const RFColumnTable& table, int row, RFStoredColumns& stored, CVTransaction& transaction) {
+bool isStored(const RFColumnTable& table, int row, RFStoredColumns& stored, CVTransaction& transaction,
+              std::u16string_view more) {
     const auto valueOf = [&](int column) { return table.primary.item(row, column, false); };
     std::vector<int> filled;
     bool hasDay = false;
@@ -29,7 +52,7 @@ bool isStored(const RFColumnTable& table, int row, RFStoredColumns& stored, CVTr
     std::u16string select = u"SELECT 1 FROM " + stored.table;
     if (!hasDay || !stored.appendKey(select, filled, valueOf, RFStoredColumns::Match::exact, nullptr))
         return false;
-    const auto statement = ShrDbPrepare(transaction, select);
+    const auto statement = ShrDbPrepare(transaction, select.append(more));
     return statement && statement->execute({}) && statement->fetch();
 }
 
@@ -47,9 +70,10 @@ bool rfHaveComeBefore(RFRowframe& report, int count) {
     if (!context)
         return false;
     RFStoredColumns stored(report, *context);
+    const std::u16string latest = amongTheLatest(table, stored, *context);
     const int asked = std::min(count, kMostAsked);
     for (int i = 0; i < asked; ++i)
-        if (!isStored(table, first + int(int64_t(count - 1) * i / (asked - 1)), stored, *context))
+        if (!isStored(table, first + int(int64_t(count - 1) * i / (asked - 1)), stored, *context, latest))
             return false;
     return true;
 }
