@@ -469,6 +469,7 @@ class Person:
 
     def mend(self, why, rnd):
         """What the manual advises."""
+        WORLD.look()  # what was committed meanwhile is the reason, perhaps
         done = []
         self.see()
         for (title, item), text in list(self.typed.items()):

@@ -891,6 +891,40 @@ TEST_P(Copies, ANewRowThatComesBackFromAColleagueIsNoOtherOne) {
     EXPECT_EQ(seen(), stored());
 }
 
+// The colleague has saved the row, and opens the file again. Its first writer has not heard of that.
+TEST_P(Copies, ANewRowThatIsHandedOnAgainAfterItWasSavedIsNoOtherOne) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    const Report writer = open();
+    writer->report->InsertRow(0);
+    writer->columns->primary.SetItemKeepOriginal(3, 2, RFValueView::ofText(u"x"));
+    if (!GetParam().isNumbered)
+        writer->columns->primary.SetItemKeepOriginal(3, 1, RFValueView::ofLong(100));
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*writer)), 0);
+        EXPECT_EQ(seen().size(), 4);
+        EXPECT_EQ(send()->report->Update(), 0) << m_message;
+        hear(changesOf(*m_server));
+        m_client = openedFrom(*m_client);
+        m_client->report->SetTransaction(nullptr); // a laptop
+    }
+    EXPECT_EQ(seen(), stored());
+}
+
+// The laptop is closed each evening, and a signature waits for three weeks of work.
+TEST_P(Copies, ASignatureIsSavedHoweverOftenItsFileIsOpened) {
+    begin();
+    m_client->columns->primary.changeBlob(0, 4, "ink");
+    const size_t size = rfGetFullState(*m_client)->size();
+    for (int day = 0; day < 15; ++day) {
+        m_client = openedFrom(*m_client);
+        EXPECT_LT(rfGetFullState(*m_client)->size(), size + 5000) << day;
+    }
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "one a ink" : "1 one a ink"), 1);
+}
+
 // The server's copy has users of its own.
 TEST_P(Copies, WhatTheServerChangedSinceItSavedIsNotOverwritten) {
     if (GetParam().way == Way::fullStates)

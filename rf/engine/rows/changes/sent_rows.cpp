@@ -232,11 +232,15 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
         const std::string now = rfBlobDigest(cell->content.read().value_or(""));
         const bool isChanged = cell->isChanged || std::ranges::count(known, now) < std::ssize(known);
         notes.changedBlobs[column] = isChanged;
-        known.insert(known.end(), cell->expected.begin(), cell->expected.end());
+        const auto add = [&](const std::string& digest) { // once: each opening of a file adds its own
+            if (std::ranges::count(known, digest) == 0)
+                known.push_back(digest);
+        };
+        std::ranges::for_each(cell->expected, add);
         if (!cell->isChanged || isDeleted)
-            known.push_back(now);
+            add(now);
         if (cell->isChanged && cell->stored && cell->expected.empty())
-            known.push_back(rfBlobDigest(cell->stored->read().value_or("")));
+            add(rfBlobDigest(cell->stored->read().value_or("")));
     }
     return notes;
 }

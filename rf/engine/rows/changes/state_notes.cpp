@@ -131,7 +131,9 @@ std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
         for (int index = 0; index < buffer->rowCount(); index++) {
             const RFRow& row = buffer->row(index);
             const RFRowAccount& account = table.rows().ledger.account(row.id);
-            if (!row.isUnsaved() && !account.awaitsAnswer() && account.unanswered.empty())
+            // A colleague whose row it was may hand it on once more.
+            const bool isOfOthers = account.origin && (account.isForOthers() || account.origin->isHandedOn);
+            if (!row.isUnsaved() && !account.awaitsAnswer() && account.unanswered.empty() && !isOfOthers)
                 continue;
             RFRowNotes notes = rfRowNotesOf(table, row, blobs);
             notes.wasInState =
