@@ -387,6 +387,13 @@ RFWishedPaper wishedPaper(std::u16string_view changes) {
     RFWishedPaper paper{number(u"rowframe.print.paper.size"), std::max(number(u"rowframe.print.columns"), 1)};
     if (orientation == u"1" || orientation == u"2")
         paper.isLandscape = orientation == u"1";
+    const auto points = [&](std::u16string_view setting) { // the page is in thousandths of a centimetre
+        return wishedValue(changes, setting).empty() ? std::nullopt : std::optional(number(setting) * 72 / 2540.0);
+    };
+    paper.left = points(u"rowframe.print.margin.left");
+    paper.right = points(u"rowframe.print.margin.right");
+    if (constexpr int kInReportUnits = 255; paper.code == kInReportUnits)
+        paper.width = points(u"rowframe.print.custompage.width");
     return paper;
 }
 

@@ -67,8 +67,9 @@ RFPageWriter::RFPageWriter(std::u16string_view face, bool isFromRight, std::u16s
 
 double RFPageWriter::room(bool isLandscape) const {
     const CVSize upright = cvPaperSize(m_paper, kFine, kFine).value_or(CVSize());
-    const double all = (isLandscape ? upright.height : upright.width) / 100.0 - 2 * margin;
-    return (all + edge) / m_wished.columns - edge;
+    const double width = m_wished.width.value_or((isLandscape ? upright.height : upright.width) / 100.0);
+    const double inside = width - m_wished.left.value_or(margin - edge) - m_wished.right.value_or(margin);
+    return inside / m_wished.columns - edge;
 }
 
 void RFPageWriter::turn(bool isLandscape) {

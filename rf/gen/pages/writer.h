@@ -26,6 +26,8 @@ struct RFPageLook {
 struct RFWishedPaper {
     int code = 0, columns = 1; // as in a newspaper
     std::optional<bool> isLandscape = {};
+    // In points. A size of its own lies as it is.
+    std::optional<double> width = {}, left = {}, right = {};
 };
 
 class RFPageWriter {

@@ -432,6 +432,8 @@ TEST_P(SelectPage, FitsThePaperThatItWillGet) {
          {std::tuple(u"rowframe.print.paper.size=9", "9", "2"),
           {u"rowframe.print.paper.size=11", "11", "1"},
           {u"rowframe.print.columns=2", "9", "1"},
+          {u"rowframe.print.margin.left=6000", "9", "1"},
+          {u"rowframe.print.columns=2 rowframe.print.paper.size=255 rowframe.print.custompage.width=60000", "9", "2"},
           {u"rowframe.print.paper.size=11 rowframe.print.orientation=2", "11", "2"}}) {
         Generated page(RFGenerated{rfSelectPage(*rows, changes), u""});
         EXPECT_EQ(page.answer("rowframe.print.paper.size"), paper);
