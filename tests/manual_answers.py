@@ -96,8 +96,8 @@ ANSWERS = {
         tuple(vars(row).values()) for row in between(t.sales, "2026-03-01", "2026-03-15")],
     "region = 'North'": lambda t: [
         tuple(vars(row).values()) for row in t.sales if row.region in ("North", manual_tables.NAMES["North"])],
-    "asleep.pdf": lambda t: [(name,) for name in {row.name for row in t.customers} - {
-        row.customer for row in between(t.sales, "2026-06-01", "9999")}],
+    "asleep.pdf": lambda t: [(row.name,) for row in t.customers if row.id not in {
+        order.customer for order in t.orders if order.ordered >= "2026-11-15"}],
     "months.pdf": lambda t: [(part(row.sold, 7), row.region, row.amount) for row in t.sales],
     "names.pdf": lambda t: [(row.sold and row.sold[:8] + "01", row.region, row.amount) for row in t.sales],
     "orders.pdf": lambda t: [(customer.name, row.ordered, row.product, row.quantity * row.price)

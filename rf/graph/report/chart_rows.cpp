@@ -256,10 +256,19 @@ public:
         const BGRSort sort = m_graph.categories.GetSort();
         if (!areCategoriesInOrder(sort))
             m_graph.categories.SetSort(BGRSort::unsorted);
+        // Rows without a category have a place as well, behind all others: the sum of the chart is that of its rows.
+        const bool hasNull = !isScatter() && std::ranges::any_of(m_data.groups, [](const RFChartSeriesGroup& group) {
+            return std::ranges::any_of(group.categories, &RFValue::isNull);
+        });
+        const bool endsAtFoot = m_data.readsDown && m_graph.baseType() == BGRBaseType::bar;
+        int ofNull = hasNull && endsAtFoot ? addNullCategory() : 0;
         std::vector<std::vector<int>> positions;
         for (RFChartSeriesGroup& group : m_data.groups)
             positions.push_back(addCategories(group));
-        addNullCategory(positions);
+        if (hasNull && !endsAtFoot)
+            ofNull = addNullCategory();
+        for (std::vector<int>& group : positions)
+            std::ranges::replace(group, kOfNull, ofNull);
         m_graph.categories.forgetPositions();
         for (size_t i = 0; i < m_data.groups.size(); i++)
             addPoints(m_data.groups[i], addSeries(m_data.groups[i]), positions[i]);
@@ -300,15 +309,7 @@ private:
         return positions;
     }
 
-    // Rows without a category have a place as well, behind all others: the sum of the chart is that of its rows.
-    void addNullCategory(std::vector<std::vector<int>>& positions) {
-        int place = 0;
-        for (std::vector<int>& group : positions)
-            for (int& position : group)
-                if (position == kOfNull)
-                    position = place =
-                        place > 0 ? place : m_graph.categories.SetAt(m_graph.categories.GetCount() + 1, {});
-    }
+    int addNullCategory() { return m_graph.categories.SetAt(m_graph.categories.GetCount() + 1, {}); }
 
     // Null for a series too many: each takes room for every category.
     std::vector<BGRSERIES*> addSeries(const RFChartSeriesGroup& group) {

@@ -46,6 +46,10 @@ TEST(ChartRows, NullsKeepTheirPlaceAndDatesShareAnAxisWithTimes) {
         const ChartedReport report(R"(category="a" values="n" category.sort=")" + std::string(sort) + "\"", rows);
         EXPECT_EQ(report.table(), *sort == '2' ? "y x - | : 1 - 5" : "x y - | : - 1 5");
     }
+    // A list of bars ends at the foot, where they begin.
+    const std::string lastFirst = R"(category="a" values="n" category.sort="3" graphtype=)";
+    EXPECT_EQ(ChartedReport(lastFirst + R"("2")", rows).table(), "- y x | : 5 1 -");
+    EXPECT_EQ(ChartedReport(lastFirst + R"("7")", rows).table(), "y x - | : 1 - 5");
     const ChartedReport mixed(
         R"(series="'d', 't'" category="d, t" category.sort="1" values="7, 8" category.roundtounit="3")", rows);
     EXPECT_EQ(mixed.table(), "2024-01-01 00:00:00 2024-01-01 10:00:00 2024-01-02 00:00:00 - | d: 7 - 7 7 | t: - 8 8 8");
