@@ -239,6 +239,7 @@ class Person:
     def __init__(self, name):
         self.name, self.requests, self.answers, self.copy = name, [], [], None
         self.refused = set()  # titles of rows that nobody has set since
+        self.found = {}  # by titles, the ink that the table had when the row was refused
         self.begin()
         self.morning(None)
 
@@ -424,6 +425,7 @@ class Person:
             copy, why = self.office.save(request, {*self.typed.values()})
             check("somebody is refused without a reason", [why] * bool(why and not reasons))
             self.refused |= {title for title in self.touched() if title in (why or "")}
+            self.hear(why or "")
             way = f"sent{FORMS[type(request)]}, {f'and refused: {why}' if why else 'and saved'}"
         if request and not is_held:
             WORLD.settle(is_kept)
@@ -454,6 +456,7 @@ class Person:
         WORLD.connected(self.copy)
         why = rf.rfGetFailure() if self.copy.Update(0, 0) != 0 else None
         check("somebody is refused without a reason", [why] * bool(why and not reasons))
+        self.hear(why or "")
         self.open(self.state())
         return f"the file is saved{f', and refused: {why}{self.mend(why, None)}' if why else ''}"
 
@@ -467,9 +470,14 @@ class Person:
         doubts = [title for title, item in self.typed if item == "title" and title in WORLD.table]
         return unseen + gone + doubts + list(self.refused & rows) + [text for text in self.typed.values() if "bad" in text] + [1] * bool(WORLD.held)
 
+    def hear(self, why):
+        """What was committed meanwhile may be the reason. Until somebody corrects the row, its conflict is told as it was then."""
+        WORLD.look()
+        if "after it was read here" in why:
+            self.found.update((title, items["ink"]) for title, items in WORLD.table.items() if title in why)
+
     def mend(self, why, rnd):
         """What the manual advises."""
-        WORLD.look()  # what was committed meanwhile is the reason, perhaps
         done = []
         self.see()
         for (title, item), text in list(self.typed.items()):
@@ -482,7 +490,7 @@ class Person:
                 done.append(self.give_up(title))
             elif "changed" in reason and item != "title":
                 if item == "ink":  # which nobody can ask for, but the message names it
-                    self.seen[title, item].add(WORLD.table[title][item])
+                    self.seen[title, item].add(self.found.get(title, WORLD.table[title][item]))
                 done.append(self.put(title, item, self.value()))
         return f"; {', '.join(done) or 'it waits'}"
 

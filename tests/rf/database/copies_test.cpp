@@ -912,6 +912,22 @@ TEST_P(Copies, ANewRowThatIsHandedOnAgainAfterItWasSavedIsNoOtherOne) {
     EXPECT_EQ(seen(), stored());
 }
 
+// Both have the same row, and what its first writer had sent is saved meanwhile.
+TEST_P(Copies, WhatAColleagueAddsComesBackAlsoWhereTheRowIsSaved) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    const Report colleague = open();
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    colleague->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"added"));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    hear(changesOf(*colleague));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine added " : "1 mine added "), 1);
+}
+
 // The laptop is closed each evening, and a signature waits for three weeks of work.
 TEST_P(Copies, ASignatureIsSavedHoweverOftenItsFileIsOpened) {
     begin();

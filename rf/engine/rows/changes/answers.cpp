@@ -115,7 +115,9 @@ void RFAnswers::noteAnswer(const RFRowLabel& own) {
 void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target) {
     const RFRowPlace place = m_merged.find(own.number);
     const RFRowAccount& account = m_ledger.account(own.number);
-    if (!place || own.version <= std::max(account.answered, account.replaced))
+    if (place && own.version <= std::max(account.answered, account.replaced))
+        return takeAdded(place, record);
+    if (!place)
         return;
     m_ledger.openAccount(own.number).replaced = own.version;
     m_ledger.openAccount(own.number).contested.clear();
@@ -129,6 +131,20 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
             m_merged.putItem(place, column, item.value, place.stored(column));
     }
     m_merged.putStatus(place, record, target, isNew);
+}
+
+// A colleague has worked on in the row since others have answered for it here. What nobody has changed here since the
+// colleague saw it follows.
+void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record) {
+    if (record.isDeleted() || place.buffer == &m_merged.table.deleted)
+        return;
+    for (int column = 1; column < int(record.items.size()); column++) {
+        const RFItemRecord& item = record.items[size_t(column)];
+        const RFValueView now = place.now(column);
+        if (m_merged.travels(column) && item.original && !rfIsSameValue(item.value, now) &&
+            !place.row().hasOriginal(column) && rfIsSameValue(*item.original, now))
+            place.buffer->SetItemKeepOriginal(place.index, column, item.value);
+    }
 }
 
 // What was typed here stays, and the other items show what somebody else has made of them. A row that was to be deleted

@@ -22,6 +22,7 @@ private:
 
     RFSentVersion forgottenVersion(const RFRowPlace& place, const Items& items) const;
     void hearOfUnwanted(const RFRowLabel& own, const RFRowRecord& record, RFSentVersion saved);
+    void takeAdded(const RFRowPlace& place, const RFRowRecord& record);
     void takeFilledIn(const RFRowPlace& place, const RFRowRecord& record, RFSentVersion& saved) const;
     bool isChanged(const RFRow& row) const;
     std::set<int> contestedBy(const Items& found, const RFRowPlace& place) const;

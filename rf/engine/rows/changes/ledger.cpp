@@ -308,8 +308,11 @@ void RFRowLedger::noteRefusal(const RFRow& row, int32_t version, const std::set<
     RFRowAccount& account = m_accounts[row.id];
     account.answered = std::max(account.answered, version);
     account.wasRequested = false;
+    // A colleague who was given the changes may save them yet.
+    if (!row.isNew() && isKnownAsItIs(row))
+        noteEarlier(row);
+    account.earlier = row.isNew() ? RFEarlierItems() : earlierItems(row.id);
     account.unanswered.erase(account.unanswered.begin(), account.unanswered.upper_bound(version));
-    account.earlier = {};
     account.refused = row.changes;
     account.contested.insert(contested.begin(), contested.end());
     if (size_t(row.place) < m_standings.size())
