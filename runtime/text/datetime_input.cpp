@@ -258,11 +258,22 @@ std::vector<RFDateTime> readDays(std::u16string_view text, const ShrRegion& regi
 
 constexpr std::u16string_view kZonesOfGreenwich[] = {u"Z", u"UTC", u"GMT"};
 
-// The offset of a zone in seconds, for one of those names, "+01", "-0330", "+05:30" or, from the time before zones,
+// Those that mean one zone alone, as "CST" does not.
+struct NamedZone {
+    std::u16string_view name;
+    int hours;
+};
+constexpr NamedZone kNamedZones[] = {{u" PST", -8}, {u" PDT", -7}, {u" EST", -5},
+                                     {u" EDT", -4}, {u" CET", 1},  {u" CEST", 2}};
+
+// The offset of a zone in seconds, for one of these names, "+01", "-0330", "+05:30" or, from the time before zones,
 // "+01:34:52".
 std::optional<int> offsetOf(std::u16string_view zone) {
     if (std::ranges::count(kZonesOfGreenwich, zone) > 0)
         return 0;
+    constexpr int kSecondsOfHour = 3600;
+    if (const auto named = std::ranges::find(kNamedZones, zone, &NamedZone::name); named != std::end(kNamedZones))
+        return named->hours * kSecondsOfHour;
     std::u16string digits(zone.substr(1));
     for (const size_t colon : {5, 2})
         if (digits.size() > colon && digits[colon] == u':')
@@ -282,6 +293,9 @@ size_t placeOfZone(std::u16string_view text) {
     for (const std::u16string_view name : kZonesOfGreenwich)
         if (text.ends_with(name))
             zone = text.size() - name.size();
+    for (const NamedZone& named : kNamedZones)
+        if (text.ends_with(named.name))
+            zone = text.size() - named.name.size();
     return zone == text.npos || text.find(u':') > zone ? text.npos : zone;
 }
 

@@ -151,10 +151,10 @@ ShrPassedValue passedMoment(std::u16string_view text, RFValueType type, const Sh
     return {RFValue(RFValueView::ofDateTime(moment, RFValueType::datetime)).convertedTo(type), {}};
 }
 
-constexpr std::u16string_view kYes[] = {u"yes", u"y",   u"ja", u"j",   u"oui",  u"sí",    u"si",   u"sì",
-                                        u"sim", u"tak", u"da", u"ano", u"igen", u"kyllä", u"evet", u"да"};
-constexpr std::u16string_view kNo[] = {u"no",  u"n",   u"nein", u"non", u"não", u"nee",   u"nej",
-                                       u"nei", u"nie", u"ne",   u"nem", u"ei",  u"hayır", u"нет"};
+constexpr std::u16string_view kYes[] = {u"yes", u"y",  u"ja",  u"j",    u"oui",   u"sí",   u"si", u"sì", u"sim",
+                                        u"tak", u"da", u"ano", u"igen", u"kyllä", u"evet", u"да", u"on", u"ein"};
+constexpr std::u16string_view kNo[] = {u"no",  u"n",  u"nein", u"non", u"não",   u"nee", u"nej", u"nei",
+                                       u"nie", u"ne", u"nem",  u"ei",  u"hayır", u"нет", u"off", u"aus"};
 
 // So that nobody takes its point for another sign: "1.2340".
 std::u16string inClearForm(std::u16string number) {

@@ -28,6 +28,7 @@
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/readings.h"
 #include "runtime/text/text.h"
 #include "runtime/value/null_code.h"
 
@@ -199,6 +200,9 @@ std::optional<RFValue> RFItemImport::parse(std::u16string_view text, RFValueType
             return RFValue(RFValueView::ofDateTime(*moment, RFValueType::datetime)).convertedTo(type);
     if (std::optional<RFValue> value = ShrParseValue(text, type, m_region, digitsKept))
         return value;
+    const bool takesAnswers = m_misfit == Misfit::refused && rfIsNumeric(type) && digitsKept == 0;
+    if (const std::optional<bool> answer = takesAnswers ? shrReadYesOrNo(text) : std::nullopt)
+        return RFValue::parse(*answer ? u"1" : u"0", type);
     return ShrParseAnswer(text, type);
 }
 

@@ -526,6 +526,8 @@ TEST_F(NamedImport, AValueGetsTheSameAnswerFromEachFormat) {
         {u"datetime v", "2026-01-31 10:20:30+00", "2026-01-31 10:20:30", ""},
         {u"datetime v", "2026-01-31T10:20:30Z", "2026-01-31 10:20:30", ""},
         {u"datetime v", "2026-01-31 10:20:30 UTC", "2026-01-31 10:20:30", ""},
+        {u"datetime v", "31 Jan 2026 2:20:30 AM PST", "2026-01-31 10:20:30", ""},
+        {u"long v", "Aus", "0", ""},
         {u"long v values=\"Paid\t1/Open\t0/\"", "ja", "1", ""},
         {u"long v values=\"Paid\t1/Open\t0/\"", "N", "0", ""},
         {u"long v values=\"Yes\t1/No\t0/\"", "x", "1", ""}, // as people tick a list
@@ -1192,6 +1194,22 @@ TEST_F(NamedImport, TheSelectHasTheLastWord) {
             importAs(u"Net", text).find("it has no \"Net\", which the select names for amount. The file has: item, "),
             std::string::npos)
             << text;
+    EXPECT_EQ(import(bookOf({{u"item", u"Day"}}), "t.csv", "Day;qty\nMonday;2\n"), "null|Monday|2|null\n");
+    EXPECT_EQ(import(bookOf({{u"item", u"DAY"}}), "t.csv", "day;DAY;qty;amount\n2026-01-31;Saturday;2;5\n"),
+              "2026-01-31|Saturday|2|5\n"); // as it was saved
+}
+
+// What came in is above 0, whatever minus a statement of debts gives it.
+TEST_F(NamedImport, PaymentsToACardComeIn) {
+    const std::u16string book = bookOf({{u"amount", u"Credit -Debit"}});
+    const auto importLines = [&](const std::string& lines) {
+        return import(book, "t.csv", "Day;Item;Debit;Credit\n" + lines);
+    };
+    EXPECT_EQ(importLines("2026-01-02;Taxi;14.80;\n2026-01-03;Thank you;;-300.00\n"),
+              "2026-01-02|Taxi|null|-14.8\n2026-01-03|Thank you|null|300\n");
+    EXPECT_EQ(importLines("2026-01-02;Taxi;14.80;\n2026-01-03;Wages;;300\n2026-01-04;Taken back;;-300\n"),
+              "2026-01-02|Taxi|null|-14.8\n2026-01-03|Wages|null|300\n2026-01-04|Taken back|null|-300\n");
+    EXPECT_EQ(importLines("2026-01-02;Taxi;14.80;\n;;;Balance\n"), "2026-01-02|Taxi|null|-14.8\n");
 }
 
 // The total of an order is not that of each item, and the name of a contact is not that of the company.

@@ -104,7 +104,19 @@ RFAmountSigns::Amount RFAmountSigns::find(const RFImportTarget& target) {
     }
     if (unknown && !isKnown && hasAmount(amount.field))
         refuseWord(amount, target, *unknown);
+    if (amount.field == target.field && amount.sign == 0 && rfHasSign(m_rows.trimmed(amount.field)) &&
+        tellsDebts(target))
+        amount.sign = 1;
     return amount;
+}
+
+// A statement of a credit card may count what one owes: all that was paid in has a minus, and nothing that went out.
+bool RFAmountSigns::tellsDebts(const RFImportTarget& target) {
+    const auto signsOf = [this](size_t field) { return signsBeside(field, field).at(u""); };
+    const auto isOut = [](const Source& source) { return source.isTaken && source.word.empty(); };
+    const auto out = std::ranges::find_if(target.sources, isOut);
+    return out != target.sources.end() && signsOf(target.field).plain == 0 && signsOf(out->field).withSign == 0 &&
+           signsOf(out->field).plain > 0;
 }
 
 void RFAmountSigns::refuseWord(Amount& amount, const RFImportTarget& target, size_t side) const {

@@ -54,6 +54,7 @@ private:
     using ByWord = std::map<std::u16string, Signs>; // beside them
     const ByWord& signsBeside(size_t amount, size_t side);
     int signOfTaken(size_t amount, size_t side);
+    bool tellsDebts(const RFImportTarget& target);
     bool hasAmount(size_t field) const;
     void refuseWord(Amount& amount, const RFImportTarget& target, size_t side) const;
 

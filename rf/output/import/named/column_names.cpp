@@ -16,6 +16,7 @@
 #include "runtime/xml/characters.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -46,6 +47,21 @@ std::u16string plainNameOf(const RFColumnDef& column, const std::u16string& save
 
 std::u16string cutName(const std::u16string& name) {
     return dbase::fieldNames({name}).front();
+}
+
+// Of "select id, no as ID", the column id takes no field ID, unless the file has both, as those that we write.
+void leaveToSelect(std::vector<RFColumnNames>& names, const std::vector<int>& filled, const RFColumnTable& table,
+                   std::span<const std::u16string> fields) {
+    const auto isNamed = [&](int number) { return rfIsNamedBySelect(table.columns[size_t(number)]); };
+    const auto nameOf = [&](int number) { return rfPlainName(names[size_t(number)].front()); };
+    std::set<std::u16string> given;
+    for (const int number : filled)
+        if (isNamed(number))
+            given.insert(nameOf(number));
+    for (const int number : filled)
+        if (!given.empty() && !isNamed(number) && given.contains(nameOf(number)) &&
+            std::ranges::count(fields, nameOf(number), rfPlainName) < 2)
+            names[size_t(number)].clear();
 }
 
 } // namespace
@@ -101,6 +117,7 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
             if (isAlone && format == RFFileFormat::text && !rfIsNamedBySelect(column))
                 all.push_back(row + u' ' + stored[i]);
     }
+    leaveToSelect(names, filled, table, fields);
     return names;
 }
 

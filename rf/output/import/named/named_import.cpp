@@ -191,20 +191,20 @@ private:
         for (int column = 1; column < m_items.columnCount(); ++column)
             if (columnOf(column).databaseAlias == kRFNoName) // as messages call it
                 std::ranges::replace(m_rows.names, std::u16string(), std::u16string(kRFNoName));
-        RFNameMapping mapping;
-        if (!m_rows.names.empty())
-            mapping = rfMapByName(m_rows.names, rfNamesOfColumns(m_report, m_format, m_rows.names), m_isOfNumbers);
+        const std::vector<RFColumnNames> names = rfNamesOfColumns(m_report, m_format, m_rows.names);
+        const RFNameMapping mapping =
+            m_rows.names.empty() ? RFNameMapping() : rfMapByName(m_rows.names, names, m_isOfNumbers);
         if (!mapping.obstacle.empty())
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle + m_rows.hint +
                                                             (m_rows.doubt.empty() ? u"" : u". ") + m_rows.doubt);
         for (int column = 1; column < m_items.columnCount(); ++column)
-            if (m_items.isFilled(column) && !columnOf(column).databaseAlias.empty() &&
+            if (m_items.isFilled(column) && !columnOf(column).databaseAlias.empty() && !names[size_t(column)].empty() &&
                 !m_rows.foreign.contains(column) && std::ranges::count(mapping.columns, column) == 0)
                 throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"it has no \"" + rfSavedName(columnOf(column), column) +
                                                                 u"\", which the select names for " +
                                                                 rfStoredName(columnOf(column)) + u". The file has: " +
                                                                 rfListOfNames(m_rows.names) + m_rows.hint);
-        m_strangers = std::move(mapping.strangers);
+        m_strangers = mapping.strangers;
         m_strangers.insert(m_strangers.end(), m_rows.leftOut.begin(), m_rows.leftOut.end());
         warnOf(mapping.guesses,
                u"These fields go to the columns that are called so without the brackets or the currency: ");

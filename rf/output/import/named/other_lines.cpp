@@ -3,6 +3,7 @@
 #include "rf/output/import/named/row_facts.h"
 #include "runtime/log.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/readings.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -24,7 +25,7 @@ bool RFOtherLines::isMisfit(size_t number, const RFFileField& field) const {
     const std::u16string_view text = m_rows.trimmed(number);
     const auto first = std::ranges::find_if(text, [](char16_t c) { return ShrIsAlphabetic(c) || ShrIsDigit(c); });
     return first != text.end() && !ShrIsDigit(*first) && !m_items.isCode(field.column, text) &&
-           !m_unclear.mayBe(field.type, text);
+           !m_unclear.mayBe(field.type, text) && !(rfIsNumeric(field.type) && shrReadYesOrNo(text) == true);
 }
 
 bool RFOtherLines::isHeading() const {
@@ -51,9 +52,9 @@ bool RFOtherLines::isRemark() {
     const RFFileFields& fields = m_unclear.fields();
     const bool isNamed = std::ranges::any_of(fields, hasWord), hasValues = std::ranges::any_of(fields, hasValue);
     for (const auto& [number, field] : fields)
-        if (const std::u16string_view text = m_rows.trimmed(number); !isNamed && field.answer.parts.empty() &&
-                                                                     !field.answer.isRight && isMisfit(number, field) &&
-                                                                     (!hasValues || rfNamesSum(text))) {
+        if (const std::u16string_view text = m_rows.trimmed(number);
+            !isNamed && !field.answer.isRight && isMisfit(number, field) &&
+            (rfNamesSum(text) || (!hasValues && field.answer.parts.empty()))) {
             if (m_misfit.empty())
                 m_misfit = m_rows.place() + u" has \"" + ShrOnOneLine(text) + u"\" for " + field.name;
             return true;
