@@ -382,7 +382,7 @@ void run(const Options& options) {
     saveAll(report, options);
     if (options.printsRows()) {
         report.requireRows(options.report);
-        std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report.window()) : rowsWithTabs(report.window()));
+        std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns : rowsWithTabs)(report.window(), !options.omitsHeadings);
     }
     if (options.updates && !options.shows && options.imports.empty() && !mayBringWork)
         saveRows(report);

@@ -89,7 +89,7 @@ void printHelp() {
   --show           in a window; files of -o are written when it has closed
   -o FILE          .pdf .png .html .xlsx .csv .txt .json .xml .kvr, and .srf for
                    the definition; docs/files.md in the manual tells them all
-  --no-headings    files of rows, written or imported, have no line of names
+  --no-headings    rows, written, printed or imported, have no line of names
 
 Rows that no -o, --describe, --show or --update takes are printed. After ./run:
 

@@ -252,6 +252,8 @@ says("a definition in another encoding", "latin.srf is not in UTF-8", "rowframe 
 prints("nulls, and a tab in the data", "^a b\t\t\t$", "rowframe stored.srf")
 prints("a zero in the data", "^a b$", "rowframe --db sales.db --select \"select 'a' || char(0) || 'b' as t\"")
 prints("a text file", "^city.share", "rowframe stored.srf -o stored.TXT && cat stored.TXT")
+works("printed rows without headings", """[ "$(rowframe stored.srf --no-headings)" = "$(rowframe stored.srf | tail -n +2)" ] &&
+    [ "$(rowframe --db sales.db --no-headings --select 'select 7 as n')" = 7 ]""")
 prints("no headings, out and in", "東京", "rowframe stored.srf --no-headings -o bare.csv && [ $(wc -l <bare.csv) = 2 ] && "
        "rowframe stored.srf --no-headings --import bare.csv", times=2)
 works("every ending",

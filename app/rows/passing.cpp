@@ -43,8 +43,8 @@ bool PassedRows::areTakenFrom(Report& report, const Options& options) {
         m_file = mkostemp(name.data(), O_CLOEXEC);
         unlink(name.c_str());
     }
-    return report.passRowsOn([this, isFirst = true](RFWindow portion) mutable {
-        const std::string lines = rowsWithTabs(portion, std::exchange(isFirst, false));
+    return report.passRowsOn([this, needsHeadings = !options.omitsHeadings](RFWindow portion) mutable {
+        const std::string lines = rowsWithTabs(portion, std::exchange(needsHeadings, false));
         if (m_areKept)
             return keep(lines), true;
         noteReaderHasRows();

@@ -188,18 +188,20 @@ Line lineOf(RFWindow report, const std::vector<Column>& columns, int row) {
 
 } // namespace
 
-std::string rowsInColumns(RFWindow report) {
+std::string rowsInColumns(RFWindow report, bool hasHeadings) {
     const std::vector<Column> columns = columnsOf(report);
     std::vector<Line> lines;
-    for (int row = 0; row <= rfRowCount(report, RF_PRIMARY); ++row)
+    for (int row = hasHeadings ? 0 : 1; row <= rfRowCount(report, RF_PRIMARY); ++row)
         lines.push_back(lineOf(report, columns, row));
     std::vector<size_t> widths(columns.size());
     for (const Line& line : lines)
         for (size_t i = 0; i < columns.size(); ++i)
             widths[i] = std::max(widths[i], terminalWidth(line[i]));
-    Line& rule = *lines.emplace(lines.begin() + 1);
-    for (size_t width : widths)
-        rule.emplace_back(width, '-');
+    if (hasHeadings) {
+        Line& rule = *lines.emplace(lines.begin() + 1);
+        for (size_t width : widths)
+            rule.emplace_back(width, '-');
+    }
 
     std::string result;
     for (const Line& line : lines) {

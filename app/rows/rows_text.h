@@ -6,5 +6,5 @@
 
 #include <string>
 
-std::string rowsInColumns(RFWindow report);
-std::string rowsWithTabs(RFWindow report, bool hasHeadings = true);
+std::string rowsInColumns(RFWindow report, bool hasHeadings);
+std::string rowsWithTabs(RFWindow report, bool hasHeadings);
