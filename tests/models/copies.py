@@ -120,8 +120,7 @@ class World:
                 before = self.table.get(title, {}).get(item)
                 if text == before:
                     continue
-                # With updatewhere=0 the last one counts, and who has not heard that it was saved sends it again.
-                check("a text has come back that was replaced", [text] * (text in self.past[title, item] and self.where != 0))
+                check("a text has come back that was replaced", [text] * (text in self.past[title, item]))
                 check("a text is gone", [before] * (text is None))
                 check("somebody has replaced a text unseen",
                       [before, text] * bool(before and self.where and before not in self.shown.get(text, {before})))

@@ -1486,6 +1486,23 @@ TEST_P(Copies, WhatAColleagueHasChangedIsNotTakenForTheWorkOfATrigger) {
     EXPECT_EQ(send()->report->Update(), -1);
 }
 
+// The answer got lost, and the update compares no values.
+TEST_P(Copies, WhatWasSavedOnceIsNotWrittenOverLaterValues) {
+    begin();
+    for (RFInstance* const each : {m_client.get(), m_server.get()})
+        if (each)
+            each->report->table->updateWhere = 0;
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    execute(u"update t set note = 'theirs' where id = 1");
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
+    const std::shared_ptr<RFInstance> server = send();
+    EXPECT_EQ(server->report->Update(), 0) << m_message;
+    hear(changesOf(*server));
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "later theirs " : "1 later theirs "), 1);
+    EXPECT_EQ(seen(), stored());
+}
+
 // A backup of the table was put back, and the host gives all messages once more that it has kept.
 TEST_P(Copies, KeptMessagesAreSavedAgain) {
     if (GetParam().way == Way::fullStates)

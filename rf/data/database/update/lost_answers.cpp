@@ -159,7 +159,7 @@ private:
         for (int column = 1; !saved.isNews() && column < int(written.size()); column++)
             if (written[size_t(column)].type() != RFValueType::none && row.row().hasOriginal(column))
                 earlier.values.emplace_back(column, written[size_t(column)]);
-        learnValues(row, earlier);
+        learnValues(row, earlier, written);
     }
 
     // The row was deleted in the database and is inserted again.
@@ -471,7 +471,7 @@ private:
     // Compares each changed item with the database. If that has a value that the sender knew or had sent, it counts as
     // retrieved, and the item is written. If it has the new value, nothing is to be done. If it has another value,
     // somebody else has changed it: the UPDATE will find no row and report the conflict.
-    void learnValues(const RFUpdatedRow& row, const RFEarlierItems& earlier) {
+    void learnValues(const RFUpdatedRow& row, const RFEarlierItems& earlier, const std::vector<RFValue>& written) {
         const std::vector<int>& keys = m_work.builder.identity.keys;
         const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
         std::vector<int> columns;
@@ -493,8 +493,12 @@ private:
             const bool isThere = isFound(row.now(column));
             const bool wasSent = std::ranges::any_of(sentIn(column, earlier), isFound);
             isDone &= isThere || !(row.row().hasOriginal(column) || wasSent);
-            if (!isFound(row.before(column)) && (wasSent || isThere))
+            if (isFound(row.before(column)))
+                continue;
+            if (wasSent || isThere)
                 known.emplace_back(column, found.values[i]);
+            else if (!m_work.builder.identity.comparesValues() && isSavedBefore(row, column, written))
+                m_work.journal.replace(row, column, found.values[i]);
         }
         if (isDone && areBlobsThere(row)) {
             m_work.alreadyThere.insert(row.row().id);
@@ -506,6 +510,13 @@ private:
             m_rows.setOriginal(row.row(), column, value);
             row.row().flags.set(RFRowFlag::modified);
         }
+    }
+    // The sender has not heard that this process has saved the item, and has changed others since. Where an UPDATE
+    // compares no values, nothing else would keep what somebody has made of the item meanwhile.
+    bool isSavedBefore(const RFUpdatedRow& row, int column, const std::vector<RFValue>& written) const {
+        return size_t(column) < written.size() && written[size_t(column)].type() != RFValueType::none &&
+               rfIsSameValue(row.now(column), written[size_t(column)]) &&
+               m_ledger.account(row.row().id).earlier.has(column, row.now(column));
     }
     static std::vector<RFValueView> sentIn(int column, const RFEarlierItems& earlier) {
         std::vector<RFValueView> values;
