@@ -48,14 +48,12 @@ const std::u16string& RFMadeValues::identityQuery(int column) {
     return query->second;
 }
 
-RFUpdateFailure RFMadeValues::fetch(const RFUpdatedRow& row, const std::vector<int>& columns, bool mayBeGone) {
+RFUpdateFailure RFMadeValues::fetch(const RFUpdatedRow& row, const std::vector<int>& columns) {
     const RFRowStatement select =
         m_work.builder.selectByKey(row, RFValueVersion::current, m_work.builder.fields(columns));
     if (select.sql.empty())
         return std::nullopt;
     const auto found = m_work.find(select, columns);
-    if (mayBeGone && found.status == ShrDbOutcome::kNoRow)
-        return std::nullopt;
     RFUpdateFailure failure = takeAll(row, columns, found);
     if (failure)
         failure->sql = select.sql;
@@ -153,8 +151,49 @@ void RFMadeValues::noteWritten(const RFUpdatedRow& row, ShrDbStatementKind kind,
 }
 
 RFUpdateFailure RFMadeValues::fetchFilled() {
-    for (const Filled& filled : m_filled)
-        if (RFUpdateFailure failure = fetch(filled.row, filled.columns, true))
-            return failure->at(filled.row);
+    constexpr size_t kMostAsked = 100; // by one select: on a line, each takes longer than what it finds
+    for (std::span<const Filled> rest = m_filled; !rest.empty();) {
+        const auto isOther = [&](const Filled& filled) { return filled.columns != rest.front().columns; };
+        const std::span<const Filled> most = rest.first(std::min(rest.size(), kMostAsked));
+        const auto count = size_t(std::ranges::find_if(most, isOther) - most.begin());
+        if (RFUpdateFailure failure = fetchTogether(rest.first(count)))
+            return failure->at(rest.front().row);
+        rest = rest.subspan(count);
+    }
+    return std::nullopt;
+}
+
+// Rows with the same columns. Each is found by a select of its own, which gives its number along.
+RFUpdateFailure RFMadeValues::fetchTogether(std::span<const Filled> rows) {
+    const std::vector<int>& columns = rows.front().columns;
+    RFRowStatement all;
+    for (const Filled& filled : rows) {
+        const std::u16string number = ShrIntegerText(&filled - rows.data());
+        const RFRowStatement select = m_work.builder.selectByKey(filled.row, RFValueVersion::current,
+                                                                 number + u", " + m_work.builder.fields(columns));
+        if (select.sql.empty())
+            return std::nullopt;
+        all.sql.append(all.sql.empty() ? u"" : u" UNION ALL ").append(select.sql);
+        all.values.insert(all.values.end(), select.values.begin(), select.values.end());
+    }
+    std::vector<ShrDbWanted> wanted = rfWantedFor(m_work.columns, columns);
+    wanted.insert(wanted.begin(), {RFValueType::longInteger});
+    ShrDbStatement* const statement = m_work.runner.prepare(all.sql);
+    if (!statement)
+        return RFUpdateError::of(m_work.transaction);
+    std::vector<std::vector<RFValue>> found;
+    statement->fetchAs(wanted);
+    if (statement->execute(all.values))
+        while (statement->fetch())
+            found.emplace_back(statement->row().begin(), statement->row().end());
+    if (statement->status != ShrDbOutcome::kNoRow) {
+        RFUpdateError error = RFUpdateError::of(*statement);
+        error.sql = all.sql;
+        return error;
+    }
+    statement->closeCursor();
+    for (const std::vector<RFValue>& values : found) // a trigger may have moved others to another table
+        for (size_t i = 0; i < columns.size(); ++i)
+            take(rows[size_t(values[0].view().asNumber())].row, columns[i], values[i + 1].view());
     return std::nullopt;
 }

@@ -13,8 +13,8 @@ public:
     // host has written (`isOurs` is false) runs without a RETURNING clause.
     RFUpdateFailure insert(const RFUpdatedRow& row, const RFRowStatement& statement, bool isOurs);
 
-    // Reads columns again, by the present key. A trigger may have moved the row to another table by then.
-    RFUpdateFailure fetch(const RFUpdatedRow& row, const std::vector<int>& columns, bool mayBeGone = false);
+    // Reads columns again, by the present key.
+    RFUpdateFailure fetch(const RFUpdatedRow& row, const std::vector<int>& columns);
     // Lets an INSERT tell all that the database fills in. False where triggers may change it afterwards, or the
     // database cannot tell: then it has to be noted.
     bool asksWhatIsFilled(const RFUpdatedRow& row, RFRowStatement& insert);
@@ -42,5 +42,6 @@ private:
         RFUpdatedRow row;
         std::vector<int> columns;
     };
+    RFUpdateFailure fetchTogether(std::span<const Filled> rows);
     std::vector<Filled> m_filled;
 };
