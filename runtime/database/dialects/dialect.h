@@ -57,6 +57,7 @@ struct ShrSqlDialect {
     Returning returning = Returning::none;
     int32_t returningSince = 0;       // the version that learnt it: 1005 for 10.5
     size_t rowsOfInsert = 0;          // that one INSERT takes best; 0 where each wants its own
+    bool hasWordDefault = false;      // for what the database puts into a row itself: "VALUES (7, DEFAULT)"
     bool columnsTakeAll = false;      // their types promise nothing about their values
     bool jsonIsText = false;          // a long one, with a check that no empty text passes
     bool readersBlockWriters = false; // an open cursor keeps other connections from writing

@@ -522,6 +522,41 @@ TEST_P(SavedRows, WhatOthersWroteStaysTheirsWhenANewKeyIsTakenBack) {
     }
 }
 
+// A server gets and tells many at a time, whatever each row leaves to it.
+TEST_P(SavedRows, NewOnesGoTogetherWhateverTheDatabaseFillsIn) {
+    constexpr int kRows = 1700;
+    std::u16string table = u"create table t (id " + identityType() + u" primary key, mark varchar(9)";
+    std::u16string columns = u"column=(type=long name=id dbname=\"id\" key=yes identity=yes update=yes) "
+                             u"column=(type=char(9) name=mark dbname=\"mark\" update=yes) ";
+    std::u16string names = u"id, mark";
+    for (const std::u16string name : {u"a", u"b", u"c", u"d", u"e", u"f", u"g"}) {
+        table += u", " + name + u" integer not null default 7";
+        columns += u"column=(type=long name=" + name + u" dbname=\"" + name + u"\" update=yes) ";
+        names += u", " + name;
+    }
+    for (const bool hasTrigger : {false, true}) {
+        instance = nullptr;
+        database.run(u"drop table if exists t");
+        database.run(table + u")");
+        if (hasTrigger)
+            makeTrigger(u"insert", u"mark = 'told'");
+        open(columns, names);
+        for (int row = 0; row < kRows; ++row) {
+            report().InsertRow(0);
+            for (int column = 3; column < 10; ++column)
+                if (column > 3 || row % 3 > 0)
+                    change(row, column, ShrIntegerText(row));
+        }
+        save();
+        EXPECT_EQ(rows(), stored());
+        EXPECT_EQ(database.query(u"select count(*), min(a), max(id) from t where a = 7 and b % 3 = 0 and id = b + 1"),
+                  "567|7|1699\n");
+        if (isPostgres()) {
+            EXPECT_EQ(database.query(u"select count(distinct cast(cmin as text)) from t"), "2\n");
+        }
+    }
+}
+
 // In the middle of an update the rows are spoken for. Once it has failed, a host may start over.
 TEST_P(SavedRows, AHostRetrievesInTheEventsOfAnUpdate) {
     database.run(u"create table t (id integer primary key, name varchar(40)); insert into t values (1, 'a'), (2, 'b')");

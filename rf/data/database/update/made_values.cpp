@@ -151,11 +151,12 @@ void RFMadeValues::noteWritten(const RFUpdatedRow& row, ShrDbStatementKind kind,
 }
 
 RFUpdateFailure RFMadeValues::fetchFilled() {
-    constexpr size_t kMostAsked = 100; // by one select: on a line, each takes longer than what it finds
+    // On a line to a server, a select takes longer than what it finds.
+    const size_t most = m_work.stored.writer.dialect().takesBatches ? 100 : 1;
     for (std::span<const Filled> rest = m_filled; !rest.empty();) {
         const auto isOther = [&](const Filled& filled) { return filled.columns != rest.front().columns; };
-        const std::span<const Filled> most = rest.first(std::min(rest.size(), kMostAsked));
-        const auto count = size_t(std::ranges::find_if(most, isOther) - most.begin());
+        const std::span<const Filled> next = rest.first(std::min(rest.size(), most));
+        const auto count = size_t(std::ranges::find_if(next, isOther) - next.begin());
         if (RFUpdateFailure failure = fetchTogether(rest.first(count)))
             return failure->at(rest.front().row);
         rest = rest.subspan(count);

@@ -11,8 +11,30 @@ namespace {
 constexpr size_t kFewestRows = 20; // for fewer rows, the checks and the savepoint take longer than they save
 constexpr size_t kMostRows = 500;  // that are changed or deleted
 constexpr size_t kMostCharacters = 1'000'000;
-constexpr size_t kMostValues = 10'000; // of one INSERT
+constexpr size_t kMostValues = 7000; // of one INSERT: with 10,000, the client of PostgreSQL loses its connection
 constexpr std::u16string_view kValues = u" VALUES ";
+
+std::u16string_view valuesOf(const RFRowStatement& insert) {
+    return std::u16string_view(insert.sql).substr(insert.sql.rfind(kValues) + kValues.size());
+}
+
+// Whether each value is simply written as "?".
+bool hasPlainPlaces(const RFRowStatement& insert) {
+    std::u16string places;
+    for (size_t i = 0; i < insert.written.size(); ++i)
+        places.append(places.empty() ? u"?" : u", ?");
+    return valuesOf(insert) == u"( " + places + u" )";
+}
+
+// The columns that any of the rows has there.
+std::vector<int> columnsOf(std::span<const RFWaitingRow* const> rows, std::vector<int> RFRowStatement::*its) {
+    std::vector<int> all = rows.front()->statement.*its;
+    for (const RFWaitingRow* const row : rows)
+        if (row->statement.*its != all)
+            std::ranges::copy_if(row->statement.*its, std::back_inserter(all),
+                                 [&](int column) { return std::ranges::count(all, column) == 0; });
+    return all;
+}
 
 } // namespace
 
@@ -28,11 +50,15 @@ bool RFWaitingRows::takes(const RFUpdatedRow& row, ShrDbStatementKind kind, cons
 }
 
 // Rows with the same statement are written together, which changes the order of rows. That must not happen to new rows,
-// since the database may number them, nor where triggers could notice it.
+// since the database may number them, nor where triggers could notice it. Where new rows leave other columns to the
+// database, one statement can say so.
 bool RFWaitingRows::mayStandBeside(const RFWaitingRow& last, const RFWaitingRow& row) const {
     return (RFStatementRunner::isSame(row.statement.sql, last.statement.sql) &&
             row.statement.made == last.statement.made) ||
-           (row.kind == last.kind && row.kind != ShrDbStatementKind::insert && !m_work.stored.hasTriggers());
+           (row.kind == last.kind && row.kind != ShrDbStatementKind::insert && !m_work.stored.hasTriggers()) ||
+           (row.kind == last.kind && row.kind == ShrDbStatementKind::insert &&
+            m_work.stored.writer.dialect().hasWordDefault && hasPlainPlaces(last.statement) &&
+            hasPlainPlaces(row.statement));
 }
 
 RFUpdateFailure RFWaitingRows::add(RFWaitingRow row) {
@@ -102,7 +128,7 @@ bool RFWaitingRows::writeTogether(const std::vector<RFWaitingRow>& rows) {
     std::vector<const RFWaitingRow*> sorted;
     for (const RFWaitingRow& row : rows)
         sorted.push_back(&row);
-    if (rows.front().kind == ShrDbStatementKind::insert) // these have the same statement already
+    if (rows.front().kind == ShrDbStatementKind::insert)
         return insert(sorted);
     const auto sqlOf = [](const RFWaitingRow* row) -> const std::u16string& { return row->statement.sql; };
     std::ranges::stable_sort(sorted, {}, sqlOf);
@@ -117,7 +143,10 @@ bool RFWaitingRows::writeTogether(const std::vector<RFWaitingRow>& rows) {
 // One statement with many rows is faster than many sets of values. A statement with one list for each column is faster
 // still.
 bool RFWaitingRows::insert(Group rows) {
-    if (const std::u16string sql = insertOfLists(*rows.front()); !sql.empty()) {
+    const std::vector<int> columns = columnsOf(rows, &RFRowStatement::written);
+    const bool areAlike =
+        std::ranges::all_of(rows, [&](const RFWaitingRow* row) { return row->statement.written == columns; });
+    if (const std::u16string sql = areAlike ? insertOfLists(*rows.front()) : std::u16string(); !sql.empty()) {
         std::vector<std::u16string> lists(rows.front()->statement.written.size());
         for (const RFWaitingRow* const waiting : rows)
             for (size_t i = 0; i < lists.size(); ++i)
@@ -127,17 +156,15 @@ bool RFWaitingRows::insert(Group rows) {
             values.push_back({RFValueView::ofText(list += u'}')});
         return insertTogether(sql, values, rows);
     }
-    const size_t most = std::max<size_t>(kMostValues / rows.front()->statement.values.size(), 1);
+    const size_t most = std::max<size_t>(kMostValues / columns.size(), 1);
     while (!rows.empty()) {
         const Group group = rows.first(std::min(rows.size(), most));
         rows = rows.subspan(group.size());
-        std::u16string sql = group.front()->statement.sql;
-        const std::u16string row = u", " + sql.substr(sql.rfind(kValues) + kValues.size());
+        std::u16string sql = u"INSERT INTO " + m_work.stored.table + u" ( " + m_work.builder.fields(columns) + u" )";
         std::vector<ShrDbBind> values;
         for (const RFWaitingRow* const waiting : group) {
-            sql += waiting == group.front() ? u"" : row;
-            const std::vector<ShrDbBind>& its = waiting->statement.values;
-            values.insert(values.end(), its.begin(), its.end());
+            sql += waiting == group.front() ? kValues : u", ";
+            appendRow(sql, values, waiting->statement, columns);
         }
         if (!insertTogether(std::move(sql), values, group))
             return false;
@@ -145,9 +172,26 @@ bool RFWaitingRows::insert(Group rows) {
     return true;
 }
 
+void RFWaitingRows::appendRow(std::u16string& sql, std::vector<ShrDbBind>& values, const RFRowStatement& row,
+                              const std::vector<int>& columns) const {
+    if (row.written == columns) {
+        sql += valuesOf(row);
+        values.insert(values.end(), row.values.begin(), row.values.end());
+        return;
+    }
+    for (const int column : columns) {
+        const auto place = std::ranges::find(row.written, column);
+        sql += column == columns.front() ? u"( " : u", ";
+        sql += place == row.written.end() ? u"DEFAULT" : u"?";
+        if (place != row.written.end())
+            values.push_back(row.values[size_t(place - row.written.begin())]);
+    }
+    sql += u" )";
+}
+
 // Databases tell what they made of the rows in the order in which they were given.
 bool RFWaitingRows::insertTogether(std::u16string sql, std::span<const ShrDbBind> values, Group rows) {
-    const std::vector<int>& made = rows.front()->statement.made;
+    const std::vector<int> made = columnsOf(rows, &RFRowStatement::made);
     if (!made.empty())
         sql += u" RETURNING " + m_work.builder.fields(made);
     ShrDbStatement* const statement = m_work.runner.prepare(sql);
@@ -175,20 +219,18 @@ std::u16string RFWaitingRows::insertOfLists(const RFWaitingRow& row) {
         return {};
     if (!m_listed)
         m_listed = ShrDbListedColumns(m_work.transaction, m_work.table.updateTable);
-    std::u16string places, lists;
+    std::u16string lists;
     for (const int column : row.statement.written) {
         const auto listed = std::ranges::find_if(*m_listed, [&](const ShrDbListedColumn& listed) {
             return m_work.stored.writer.isNameOf(m_work.columns.columns[size_t(column)].databaseName, listed.name);
         });
         if (listed == m_listed->end())
             return {};
-        places.append(places.empty() ? u"?" : u", ?");
         lists.append(lists.empty() ? u"" : u", ").append(listed->reader);
     }
-    const std::u16string& sql = row.statement.sql;
-    const size_t values = sql.rfind(kValues);
-    const bool hasPlainPlaces = sql.substr(values + kValues.size()) == u"( " + places + u" )";
-    return hasPlainPlaces ? sql.substr(0, values) + u" SELECT * FROM unnest(" + lists + u")" : std::u16string();
+    return hasPlainPlaces(row.statement) ? row.statement.sql.substr(0, row.statement.sql.rfind(kValues)) +
+                                               u" SELECT * FROM unnest(" + lists + u")"
+                                         : std::u16string();
 }
 
 bool RFWaitingRows::change(Group rows) {

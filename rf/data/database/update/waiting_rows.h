@@ -41,6 +41,8 @@ private:
     bool writeTogether(const std::vector<RFWaitingRow>& rows);
     bool insert(Group rows);
     bool insertTogether(std::u16string sql, std::span<const ShrDbBind> values, Group rows);
+    void appendRow(std::u16string& sql, std::vector<ShrDbBind>& values, const RFRowStatement& row,
+                   const std::vector<int>& columns) const;
     std::u16string insertOfLists(const RFWaitingRow& row);
     bool change(Group rows);
     bool note(const ShrDbOutcome& outcome);

@@ -76,6 +76,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .returning = product == u"MariaDB" ? Dialect::Returning::withValues : Dialect::Returning::none,
         .returningSince = 1005,
         .rowsOfInsert = 5000,
+        .hasWordDefault = true,
         .jsonIsText = product == u"MariaDB",
         .callsBlockOthers = true,
         .keepsView = true,

@@ -66,6 +66,7 @@ constexpr Dialect kPostgres = {
     .calls = Dialect::Calls::selectOrCall,
     .returning = Dialect::Returning::always,
     .rowsOfInsert = 5000,
+    .hasWordDefault = true,
     .flags = Dialect::Flags::texts,
     .lacksEquality = true,
     .guessesTypes = true,
