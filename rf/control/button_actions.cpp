@@ -299,8 +299,6 @@ int saveBehind(In in) {
             return in.alive(0);
         }
     }
-    if (in.control.window())
-        in.control.editor().noteSaved();
     rfSaveBehind(in.report, [window = in.control.handle()](const RFWindowSaved& answer) {
         if (RFRowframeCtrl* const control = rfWindowGetRowframeCtrl(window); control && control->window())
             control->instance().states.of<RFUnsavedRows>().hear(*control, answer);
@@ -497,5 +495,7 @@ int64_t RFRowframeCtrl::PerformButtonAction(const RFButtonGob& button, int row) 
         result = RF_FAILED;
     else if (known != std::end(kActions))
         result = known->second({*this, m_instance, report, ownRow});
+    if (m_window)
+        m_editor->noteClickElsewhere();
     return tellsHost ? report.FireEvent(RFEventCode::buttonClicked, {row + 1, result, object.asArgument()}) : 0;
 }

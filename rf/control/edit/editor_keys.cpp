@@ -248,7 +248,7 @@ void RFInPlaceEditor::beginAnew() {
     m_field.select({0, m_field.text().size()});
 }
 
-void RFInPlaceEditor::noteSaved() {
+void RFInPlaceEditor::noteClickElsewhere() {
     if (hasItem() && isAtWork() && !m_list && !rfIsText(m_instance.columns->columns[size_t(column().column)].type))
         beginAnew();
 }

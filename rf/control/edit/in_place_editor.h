@@ -45,9 +45,10 @@ public:
     bool lettersWait() const;       // typed letters wait until the user goes to an item, or into this text
     void findNoNextItem(CVKey key); // the key should have led to another item, but there is none
     void forgetClicks() { m_visit.forgetClicks(); }
-    void explain(std::u16string_view text);    // shows a note beside the item and lets a screen reader say it
-    void beginAnew();                          // selects the text as on arrival
-    void noteSaved();                          // who types on means another number or date, but goes on with a text
+    void explain(std::u16string_view text); // shows a note beside the item and lets a screen reader say it
+    void beginAnew();                       // selects the text as on arrival
+    // After a click on a button or a heading, who types on means another number or date, but goes on with a text.
+    void noteClickElsewhere();
     bool enterText();                          // behind its end
     bool isAtCell() const;                     // a cell of a grid is selected as a whole
     bool pasteCells(std::u16string_view text); // false for a text that the item takes by itself

@@ -258,6 +258,7 @@ bool RFMouse::releaseHeading(CVPoint point) {
         return false;
     rfClearCellSelection(m_instance);
     m_control.bringUpToDate();
+    m_control.editor().noteClickElsewhere();
     return true;
 }
 

@@ -43,6 +43,20 @@ TEST(Headings, HaveEmptyCellsLastInBothOrders) {
     EXPECT_EQ(form.describe(u"b.width rowframe.data"), "88\nx\t3\r\nz\t1\r\ny\t");
 }
 
+// Two amounts in one would look like a good value.
+TEST(Headings, AreFollowedByAnotherNumberOrTheRestOfAText) {
+    Form form(formOf({{"a"}, {"b", "long"}}, R"(data("x", 3,) )" + kHeadings), 0, RF_EX_FORM_HABITS);
+    for (const int column : {1, 2}) {
+        form.click(cell(1, column));
+        form.type(u"10");
+        form.click({120, 9});
+        form.type(u"20");
+    }
+    EXPECT_EQ(form.edited(), "20");
+    form.press("Tab");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "1020\t20");
+}
+
 TEST(Headings, LeaveTheKeysInTheirRecord) {
     struct {
         const char* what;
