@@ -918,14 +918,35 @@ TEST_P(Copies, WhatAColleagueAddsComesBackAlsoWhereTheRowIsSaved) {
         return;
     begin();
     m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    m_client->columns->primary.changeBlob(0, 4, "sketch");
     const Report colleague = open();
     EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
     colleague->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"added"));
+    colleague->columns->primary.changeBlob(0, 4, "drawing");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     hear(changesOf(*m_server));
     hear(changesOf(*colleague));
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
-    EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine added " : "1 mine added "), 1);
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine added drawing" : "1 mine added drawing"), 1);
+}
+
+// The signature was never changed by the user, and comes anew with the conflict of another item.
+TEST_P(Copies, ASignatureThatCameWithAConflictIsNotWritten) {
+    begin();
+    execute(u"update t set ink = 'old' where id = 1");
+    m_client = open();
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    execute(u"update t set note = 'theirs', ink = 'new' where id = 1");
+    for (const bool isTold : {false, true}) {
+        const std::shared_ptr<RFInstance> server = send();
+        m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"later"));
+        EXPECT_EQ(server->report->Update(), isTold ? 0 : -1) << m_message;
+        hear(changesOf(*server));
+        m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"agreed"));
+        execute(u"update t set ink = 'newest' where id = 1");
+    }
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "one agreed newest" : "1 one agreed newest"), 1);
 }
 
 // The laptop is closed each evening, and a signature waits for three weeks of work.

@@ -144,6 +144,15 @@ void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record) {
         if (m_merged.travels(column) && item.original && !rfIsSameValue(item.value, now) &&
             !place.row().hasOriginal(column) && rfIsSameValue(*item.original, now))
             place.buffer->SetItemKeepOriginal(place.index, column, item.value);
+        const auto changed = record.notes.changedBlobs.find(column);
+        if (!item.blob || changed == record.notes.changedBlobs.end() || !changed->second)
+            continue;
+        const RFBlobCell* const cell = rfBlobCell(place.row().item(column));
+        const std::string here = cell ? cell->content.read().value_or("") : "";
+        const auto known = record.notes.earlier.blobs.find(column);
+        if (here != *item.blob && !(cell && cell->isChanged) && known != record.notes.earlier.blobs.end() &&
+            std::ranges::count(known->second, rfBlobDigest(here)) > 0)
+            place.buffer->changeBlob(place.index, column, *item.blob);
     }
 }
 

@@ -110,6 +110,9 @@ void RFRowLedger::noteEarlier(const RFRow& row) {
     for (const int column : version.given)
         if (rfTravels(m_store.columns()[size_t(column)]))
             m_accounts[row.id].earlier.values.emplace_back(column, version.values[size_t(column)]);
+    for (const auto& [column, blob] : version.blobs)
+        if (rfBlobCell(row.item(column))->isChanged)
+            m_accounts[row.id].earlier.blobs[column].push_back(rfBlobDigest(blob.read().value_or("")));
 }
 
 bool RFRowLedger::isAsItWasOpened(const RFRow& row) const {
@@ -311,7 +314,7 @@ void RFRowLedger::noteRefusal(const RFRow& row, int32_t version, const std::set<
     // A colleague who was given the changes may save them yet.
     if (!row.isNew() && isKnownAsItIs(row))
         noteEarlier(row);
-    account.earlier = row.isNew() ? RFEarlierItems() : earlierItems(row.id);
+    account.earlier = {.values = row.isNew() ? decltype(account.earlier.values)() : earlierItems(row.id).values};
     account.unanswered.erase(account.unanswered.begin(), account.unanswered.upper_bound(version));
     account.refused = row.changes;
     account.contested.insert(contested.begin(), contested.end());
