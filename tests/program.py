@@ -303,9 +303,10 @@ refuses("what the database refuses is named as in the file", "keys.csv: line 2: 
 paid_twice = """sqlite3 paid.db 'create table payments (id integer primary key, day date, payer varchar(40), amount decimal(10, 2))'
     printf 'day,payer,amount\n2026-01-05,Łukasz,19.99\n2026-01-06,,-2\n' > paid.csv
     for select in 'id, day, payer, amount' "id, day, payer%s, amount"; do
-        rowframe --db paid.db --select "select $select from payments" --import paid.csv --update || exit 1; done"""
+        rowframe --db paid.db --select "select $select from payments" --import paid.csv --update || exit 1
+        sqlite3 paid.db "insert or ignore into payments (id) values (99999999)"; done"""
 refuses("a bank's file that comes twice is saved once", "these rows seem to be in payments already", paid_twice % "")
-prints("unless the select says that these are others", "^4$", paid_twice % """ as 'payer +'""" + " && sqlite3 paid.db 'select count(*) from payments'")
+prints("unless the select says that these are others", "^5$", paid_twice % """ as 'payer +'""" + " && sqlite3 paid.db 'select count(*) from payments'")
 # Work in a report file
 kept = "rowframe regions.srf --import new.csv -o work.kvr && "
 refuses("a retrieve does not throw away what nobody has saved", "work.kvr has 2 changed rows that nobody has saved",

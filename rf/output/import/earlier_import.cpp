@@ -5,6 +5,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/row_identity.h"
+#include "runtime/database/select/sql_text.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -13,25 +14,28 @@ namespace {
 
 constexpr int kMostAsked = 20; // of a long file, one row here and there
 
-// Whoever sends a file again has sent it lately. Among all rows of a table of millions, each would take a second.
+// Whoever sends a file again has sent it lately. Among all rows of a table of millions, each would take a second. They
+// are counted, for numbers may have gaps of any size.
 std::u16string amongTheLatest(const RFColumnTable& table, const RFStoredColumns& stored, CVTransaction& transaction) {
-    constexpr int64_t kLatest = 200'000;
+    constexpr int kLatest = 200'000;
     const auto isCounted = [](const RFColumnDef& column) {
         return rfIsKey(column) && column.flags.has(RFColumnFlag::identity);
     };
     const auto key = std::ranges::find_if(table.columns, isCounted);
-    if (key == table.columns.end())
+    const std::u16string_view limit = stored.writer.dialect().firstRows;
+    if (key == table.columns.end() || limit.empty())
         return {};
     const std::u16string& name = stored.name(int(key - table.columns.begin()));
-    const auto statement = ShrDbPrepare(transaction, u"SELECT MAX(" + name + u") FROM " + stored.table);
+    const std::u16string latest =
+        ShrSqlWithLimit(u"SELECT " + name + u" FROM " + stored.table + u" ORDER BY " + name + u" DESC", limit, kLatest);
+    const auto statement = ShrDbPrepare(transaction, u"SELECT MIN(" + name + u") FROM (" + latest + u") latest");
     constexpr ShrDbWanted kWanted[] = {{RFValueType::number}};
     if (!statement)
         return {};
     statement->fetchAs(kWanted);
     if (!statement->execute({}) || !statement->fetch() || statement->row()[0].isNull())
         return {};
-    const auto last = int64_t(statement->row()[0].number);
-    return last > kLatest ? u" AND " + name + u" > " + ShrIntegerText(last - kLatest) : std::u16string();
+    return u" AND " + name + u" >= " + ShrIntegerText(int64_t(statement->row()[0].number));
 }
 
 // Finds the row by all of its values but a key, which the database will give.
