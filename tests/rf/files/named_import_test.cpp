@@ -1056,6 +1056,7 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "item;amount;Direction\nLane 1;4;in\nLane 2;5;out\n",
              "day;item;amount;Remaining\n2026-01-01;Loan;100;900\n2026-01-02;Loan;100;800\n",
              "day;item;amount;Status\n2026-01-01;Ann;100;Sent\n2026-01-02;Bob;50;Received\n",
+             "day;item;amount;Status\n2026-01-01;Ann;100;Open\n2026-01-02;Bob;50;Paid\n2026-01-03;Cy;70;Open\n",
              "day;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
              "day;item;amount;l/100 km;Station\n2026-01-01;a;50;7.1;Shell\n2026-01-02;b;90;7.3;Aral\n",
              "Tel. 030 12345678;;;\nday;item;amount;Paid\n2026-01-01;a;50;yes\n2026-01-02;b;90;no\n",

@@ -21,6 +21,14 @@ static bool isDebitOrCredit(const std::u16string& word) {
     return rfIsTaken(word) && word.size() > 1; // "D" may be a country
 }
 
+// "open" and "paid" stand beside what went out and what came in.
+static bool namesState(std::u16string_view heading) {
+    constexpr std::u16string_view kWords[] = {u"status", u"state", u"statut", u"stato",
+                                              u"estado", u"durum", u"статус", u"状态"};
+    const std::u16string name = rfPlainName(heading);
+    return std::ranges::any_of(kWords, [&](std::u16string_view word) { return name.find(word) != name.npos; });
+}
+
 // A line without an amount is left out. Balances stand beside all payments; what stands beside none may be one.
 void RFFileQuestions::askForLeftOut(Asked& asked) const {
     if (m_fields.numbers.empty() || m_fields.numbers[0].isRight())
@@ -105,6 +113,9 @@ bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts
         return !rfIsTaken(word) && word.size() > kLongestSide;
     };
     if (!isWrittenByHand() && std::ranges::all_of(words, isCategory))
+        return false;
+    const auto tellsWay = [](const std::u16string& word) { return rfMayGoOut(word).has_value(); }; // "Sent"
+    if (namesState(m_fields.leftOut[side].name) && std::ranges::none_of(words, tellsWay))
         return false;
     const bool areNamed = rfNamesWords(m_fields.leftOut[side].name, words), areKnown = m_leftOut[side].areSides(),
                isSide = areNamed || !course.isEmpty() || (areKnown && words.size() > 1);
