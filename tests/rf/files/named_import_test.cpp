@@ -961,6 +961,20 @@ TEST_F(NamedImport, AnAnswerLosesNoRecord) {
          ";Bank;-5.20;;;;;;;;;;n\n2026-01-02;Rent;820;;;;;;;;;;n\n;Bank;-820;;;;;;;;;;n\n",
          "2026-01-01|Food|null|5.2\n2026-01-01|Bank|null|-5.2\n2026-01-02|Rent|null|820\n2026-01-02|Bank|null|-820\n",
          ""},
+        // A payment that was taken back; a balance that stands beside the last one of each day; and who owes what
+        {u"day", u"Done",
+         "Begun;Done;item;amount;Left\n2026-01-01;2026-01-02;Tea;-5;95\n2026-01-02;;Taxi;-7;\n"
+         "2026-01-03;2026-01-03;Ann;20;115\n2026-01-04;2026-01-05;Rent;-50;65\n",
+         "2026-01-02|Tea|null|-5\nnull|Taxi|null|-7\n2026-01-03|Ann|null|20\n2026-01-05|Rent|null|-50\n",
+         "day as \"Done -\""},
+        {u"item", u"item",
+         "day;item;amount;Left\n2026-01-01;Tea;-5;95\n2026-01-02;Taxi;-7;\n2026-01-02;Bus;-8;80\n"
+         "2026-01-03;Ann;20;100\n2026-01-04;Rent;-50;50\n",
+         "2026-01-01|Tea|null|-5\n2026-01-02|Taxi|null|-7\n2026-01-02|Bus|null|-8\n2026-01-03|Ann|null|20\n"
+         "2026-01-04|Rent|null|-50\n",
+         ""},
+        {u"item", u"item", "day;item;amount;Ann\n2026-01-01;Tea;5;2\n2026-01-02;Cup;6;3\n2026-01-03;Total balance;;5\n",
+         "2026-01-01|Tea|null|5\n2026-01-02|Cup|null|6\n2026-01-03|Total balance|null|null\n", "item -Total balance"},
         {u"amount", u"Zu -", "day;qty;Zu;Ab;Rest\n2026-01-01;1;;;90\n2026-01-02;2;;20;70\n", "",
          "amount as \"Zu -Ab -\""},
         {u"item", u"item",

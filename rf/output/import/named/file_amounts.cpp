@@ -59,6 +59,36 @@ bool RFFileAmounts::isBalance(size_t column, size_t amounts) const {
     return false;
 }
 
+std::vector<size_t> RFFileAmounts::notCounted(size_t balance, uint64_t field, size_t amount) const {
+    struct Direction {
+        size_t steps = 0;
+        std::vector<size_t> passed = {};
+    } down, up; // from the oldest row, or from the newest
+    std::vector<size_t> blank;
+    size_t above = rows(), steps = 0;
+    for (size_t row = 0; row < rows(); ++row) {
+        if ((filled(row) & field) != field) {
+            if (isAmount(row, amount))
+                blank.push_back(row);
+            continue;
+        }
+        if (at(row, balance) == kNone) // a word, or a number that is not compared
+            return {};
+        const int64_t change = above == rows() ? 0 : at(row, balance) - at(above, balance);
+        for (auto& [direction, paid] : {std::pair<Direction&, int64_t>(down, amountAt(row, amount)),
+                                        {up, above == rows() ? 0 : -amountAt(above, amount)}})
+            if (change != 0 && change == paid) {
+                ++direction.steps;
+                direction.passed.insert(direction.passed.end(), blank.begin(), blank.end());
+            }
+        steps += above != rows();
+        above = row;
+        blank.clear();
+    }
+    const Direction& order = down.steps >= up.steps ? down : up;
+    return order.steps > 1 && 2 * order.steps > steps ? order.passed : std::vector<size_t>();
+}
+
 const std::vector<std::vector<int64_t>>& RFFileAmounts::leftOutAt(size_t row) const {
     static const std::vector<std::vector<int64_t>> kNothing;
     const auto found = m_leftOut.find(row);

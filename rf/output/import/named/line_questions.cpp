@@ -214,6 +214,23 @@ void RFFileQuestions::askForBalances(Asked& asked) const {
     }
 }
 
+// It was taken back, or has yet to be paid.
+void RFFileQuestions::askForNotCounted(Asked& asked) const {
+    std::set<size_t> lines;
+    size_t balance = 0;
+    while (m_fields.amounts > 0 && lines.empty() && ++balance < m_fields.numbers.size() + m_leftOut.size())
+        for (const size_t row : m_amounts.notCounted(balance, RFFileAmounts::bitOf(fieldOf(balance).number), 0))
+            if (!isRightLine(row) && !asked.lines.contains(row))
+                lines.insert(row);
+    if (lines.empty())
+        return;
+    const auto [ofEach, ofAny, ofOthers] = filledBy(lines);
+    const Field* const lacking = lackingOf(ofAny, ofOthers);
+    asked.doubts.add(placeOf(*lines.begin()) + u" may not have been paid: " + fieldOf(balance).name +
+                     u" goes on without it" + (lacking ? leaveOutWithout(*lacking) : leaveOut({}, {})) +
+                     ifLinesAreRight(lines));
+}
+
 // The day, or the number of an order, is written once, with what stands beside it.
 void RFFileQuestions::askForMerged(Asked& asked) const {
     std::set<size_t> lines;

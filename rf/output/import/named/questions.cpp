@@ -34,6 +34,8 @@ const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
     {Question::allFiles, Question::lines, &RFFileQuestions::askForLines},
     // It has a balance, and no amount or the same one:        item as "Item -Balance"
     {Question::lists, Question::lines, &RFFileQuestions::askForBalances},
+    // A payment has none, and the balance goes on without it: day as "Completed -"
+    {Question::allFiles, Question::lines, &RFFileQuestions::askForNotCounted},
     // It begins blank, as below merged cells:                 day as "Day +..."
     {Question::lists, Question::lines, &RFFileQuestions::askForMerged},
     // The select leaves out lines that have another amount:   amount as "Paid in -Paid out -"

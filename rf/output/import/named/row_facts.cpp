@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <ranges>
 
 namespace {
 
@@ -28,6 +29,11 @@ SumName sumNameOf(std::u16string_view text) {
         words, [](char16_t c) { return !ShrIsAlphabetic(c); }, u' ');
     const std::u16string_view line = ShrTrim(words), last = line.substr(line.rfind(u' ') + 1);
     const std::u16string within = u' ' + words + u' ';
+    const auto isKnown = [&](const auto& part) {
+        return std::ranges::count(kWords, std::u16string_view(part.begin(), part.end())) > 0;
+    };
+    if (!line.empty() && std::ranges::all_of(std::views::split(line, u' '), isKnown)) // "Total balance"
+        return SumName::whole;
     SumName name = SumName::none;
     for (const std::u16string_view word : kWords) {
         constexpr char16_t kFirstIdeograph = 0x2E80;
@@ -35,10 +41,7 @@ SumName sumNameOf(std::u16string_view text) {
         const bool isEnd = last == word ||
                            ((word.size() >= kShortest || word[0] >= kFirstIdeograph) && last.ends_with(word)),
                    isWithin = within.find(u' ' + std::u16string(word) + u' ') != within.npos;
-        name = std::max(name, line == word ? SumName::whole
-                              : isEnd      ? SumName::ends
-                              : isWithin   ? SumName::has
-                                           : SumName::none);
+        name = std::max(name, isEnd ? SumName::ends : isWithin ? SumName::has : SumName::none);
     }
     return name;
 }
