@@ -335,12 +335,12 @@ def check_expressions():
 
 
 def check_settings():
-    """Whatever is read of the user's settings, and of an environment that is ours, stands on one page."""
-    page = (source / "docs/settings.md").read_text()
+    """Whatever is read of the user's settings, and of an environment that is ours, is told: to users, or to hosts."""
+    page = "".join((source / "docs" / name).read_text() for name in ("settings.md", "interfaces.md"))
     asked = r'ShrProfile\w+\(u"[\w ]+", u"(\w+)"|rfWebEngineSwitch\(u"(\w+)"|settingOf\(u"([\w ]+)"|getenv\("((?:RF|CV|ROWFRAME)_\w+)"'
     for file in (file for room in ("app", "rf", "runtime", "platform") for file in (source / room).rglob("*.cpp")):
         for name in filter(None, itertools.chain(*re.findall(asked, file.read_text()))):
-            check(f"docs/settings.md names {name}, which {file.name} reads", re.search(rf"`[^`\n]*\b{name}\b", page) is not None)
+            check(f"a list of settings names {name}, which {file.name} reads", re.search(rf"`[^`\n]*\b{name}\b", page) is not None)
 
 
 def check_example(example):

@@ -1,4 +1,4 @@
-// Reads a document of all changes of a report (docs/json.md). It identifies the sender and each row, so that its
+// Reads a document of all changes of a report (docs/formats.md). It identifies the sender and each row, so that its
 // changes are merged into the rows of another copy of the report, as those of a change blob are. That copy can answer
 // in the same way.
 #pragma once

@@ -1,5 +1,5 @@
 // A report file is a storage that holds a definition, as text and as image, the definitions that it names, and its
-// rows. docs/report-files.md lists the elements. Saving never changes the report.
+// rows. docs/formats.md lists the elements. Saving never changes the report.
 #pragma once
 
 #include "rf/engine/report/instance.h"

@@ -1,4 +1,4 @@
-// Values as images and data streams hold them. How long each is stands in docs/report-files.md.
+// Values as images and data streams hold them. How long each is stands in docs/formats.md.
 #pragma once
 
 #include "runtime/value/value.h"
