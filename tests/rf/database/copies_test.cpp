@@ -922,12 +922,13 @@ TEST_P(Copies, WhatAColleagueAddsComesBackAlsoWhereTheRowIsSaved) {
     const Report colleague = open();
     EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
     colleague->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"added"));
+    colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"ours"));
     colleague->columns->primary.changeBlob(0, 4, "drawing");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     hear(changesOf(*m_server));
     hear(changesOf(*colleague));
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
-    EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine added drawing" : "1 mine added drawing"), 1);
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "ours added drawing" : "1 ours added drawing"), 1);
 }
 
 // The signature was never changed by the user, and comes anew with the conflict of another item.

@@ -142,7 +142,8 @@ void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record) {
         const RFItemRecord& item = record.items[size_t(column)];
         const RFValueView now = place.now(column);
         if (m_merged.travels(column) && item.original && !rfIsSameValue(item.value, now) &&
-            !place.row().hasOriginal(column) && rfIsSameValue(*item.original, now))
+            !place.row().hasOriginal(column) &&
+            (rfIsSameValue(*item.original, now) || record.notes.earlier.has(column, now)))
             place.buffer->SetItemKeepOriginal(place.index, column, item.value);
         const auto changed = record.notes.changedBlobs.find(column);
         if (!item.blob || changed == record.notes.changedBlobs.end() || !changed->second)
