@@ -439,7 +439,9 @@ std::optional<RFDateTime> ShrZonedTimeParse(std::u16string_view text, const ShrR
     const auto there = ShrDateTimeParse(clock, ShrDateTimeKind::dateTime, region);
     if (!offset || !there || !there->hasDate() || !there->hasTime())
         return std::nullopt;
-    if (isForDay && there->timeOnly() == RFDateTime::time(0, 0, 0))
+    // Reports that name the zone of an office, such as "PST", have its days.
+    const bool isOfOffice = std::ranges::count(kNamedZones, text.substr(zone), &NamedZone::name) > 0;
+    if (isForDay && (isOfOffice || there->timeOnly() == RFDateTime::time(0, 0, 0)))
         return there;
     std::optional<RFDateTime> here = ShrLocalTimeOf(shrSecondsOfGreenwich(*there) - *offset);
     if (here)

@@ -527,6 +527,7 @@ TEST_F(NamedImport, AValueGetsTheSameAnswerFromEachFormat) {
         {u"datetime v", "2026-01-31T10:20:30Z", "2026-01-31 10:20:30", ""},
         {u"datetime v", "2026-01-31 10:20:30 UTC", "2026-01-31 10:20:30", ""},
         {u"datetime v", "31 Jan 2026 2:20:30 AM PST", "2026-01-31 10:20:30", ""},
+        {u"date v", "31 Jan 2026 9:20:30 PM PST", "2026-01-31", ""},
         {u"long v", "Aus", "0", ""},
         {u"long v values=\"Paid\t1/Open\t0/\"", "ja", "1", ""},
         {u"long v values=\"Paid\t1/Open\t0/\"", "N", "0", ""},
