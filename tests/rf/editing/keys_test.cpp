@@ -126,9 +126,9 @@ TEST(Keys, DoWhatTheManualSays) {
                                                     {{Room::lines, u"one\ntwo"}, "F2"}};
     const std::map<std::string, std::array<bool, 4>> kLeadOn = {
         {"always", {true, true, true, true}},
-        {"always, but from a text of several lines that you have gone into", {true, true, true, false}},
+        {"always, except when you have gone into a text of several lines", {true, true, true, false}},
         {"until you have gone into the text", {true, true, false, false}},
-        {"when you have typed another text in the place of the old one", {false, true, false, false}},
+        {"when you have replaced the old text", {false, true, false, false}},
         {"never: they go into the text", {false, false, false, false}}};
     const std::string kAbove = "| key | leads on to another item, row or page |";
     std::ifstream manual(std::string(std::getenv("ROWFRAME_SOURCES")) + "/docs/editing.md");
