@@ -551,7 +551,7 @@ TEST_P(SavedRows, NewOnesGoTogetherWhateverTheDatabaseFillsIn) {
         EXPECT_EQ(rows(), stored());
         EXPECT_EQ(database.query(u"select count(*), min(a), max(id) from t where a = 7 and b % 3 = 0 and id = b + 1"),
                   "567|7|1699\n");
-        if (isPostgres()) {
+        if (isPostgres() && testRoad() == TestRoad::classic) { // a driver module gets one row at a time
             EXPECT_EQ(database.query(u"select count(distinct cast(cmin as text)) from t"), "2\n");
         }
     }

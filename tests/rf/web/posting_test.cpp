@@ -499,8 +499,7 @@ TEST(PostedActions, TellVisitorsNothingOfTheServer) {
         EXPECT_EQ(page.post("Update", std::string("(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) (") + change + ")))"), -1);
         return ShrToUtf8(rfGetFailure());
     };
-    EXPECT_EQ(reasonFor("(2 0 'Bob')"), "\"1 Bob\": There is another row with the same value, where each must have its "
-                                        "own. Nothing was saved.");
+    EXPECT_EQ(reasonFor("(2 0 'Bob')"), "\"1 Bob\": Another record has the same name. Nothing was saved.");
     EXPECT_EQ(reasonFor("(3 0 '99')"), "\"1 Ann\": A rule of the database does not allow that. Nothing was saved.");
     EXPECT_EQ(reasonFor("(3 1 )"), "\"1 Ann\": \"pay\" must not be empty. Nothing was saved.");
     EXPECT_EQ(reasonFor("(2 0 'Zoe')"), "\"1 Zoe\": No Zoe, please. Nothing was saved.");

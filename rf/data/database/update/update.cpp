@@ -393,12 +393,13 @@ std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) 
         return std::nullopt;
     const RFRow& row = rows->row(error.row - 1);
     const std::u16string reason = rfPlainReason(m_report.instance, error);
+    const bool quotesServer = error.quotesServer && (reason == error.text || error.rule == ShrDbRule::check);
     return RFRefusedRow{.buffer = rows->GetKind(),
                         .id = row.id,
                         .reason = reason,
                         .column = rfColumnToMend(*m_report.instance.columns, row, error.text),
                         .kind = error.kind,
-                        .quotesServer = error.quotesServer && reason == error.text};
+                        .quotesServer = quotesServer};
 }
 
 // What others have changed counts as known from then on, so all such rows are told.
