@@ -1261,6 +1261,48 @@ TEST_P(Copies, WhoHandsChangesOnBringsNoOlderSignatureBack) {
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine a new" : "1 mine a new"), 1);
 }
 
+// The new row was saved after the file had been written, with a note that is not in there.
+TEST_P(Copies, WhoDeletesANewRowFromAnOlderFileDeletesNoLaterNote) {
+    for (const std::u16string_view before : {u"", u"first"}) {
+        SCOPED_TRACE(ShrToUtf8(before));
+        begin();
+        edit('i');
+        if (!before.empty())
+            m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(before));
+        const Report file = openedFrom(*m_client);
+        m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"later"));
+        EXPECT_EQ(send()->report->Update(), 0) << m_message;
+        m_client = openedFrom(*file);
+        for (const int result : {-1, 0}) {
+            m_client->report->DeleteRow(4);
+            const std::shared_ptr<RFInstance> server = send();
+            EXPECT_EQ(server->report->Update(), result) << m_message;
+            hear(changesOf(*server));
+            EXPECT_EQ(seen(), stored());
+            EXPECT_EQ(stored().size(), result == 0 ? 3 : 4);
+        }
+    }
+}
+
+// What a trigger has made of the row is nobody's work that the user would have to see first.
+TEST_P(Copies, ANewRowThatTheDatabaseHasFilledInIsDeletedAlthoughTheAnswerGotLost) {
+    execute(u"create trigger fills after insert on t begin update t set note = coalesce(lower(note), 'open') where id "
+            u"= new.id; end");
+    for (const std::u16string_view note : {u"", u"First"})
+        for (const bool isRestarted : {false, true}) {
+            begin();
+            edit('i');
+            if (!note.empty())
+                m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(note));
+            EXPECT_EQ(send()->report->Update(), 0) << m_message;
+            if (isRestarted)
+                restartServer();
+            m_client->report->DeleteRow(4);
+            EXPECT_EQ(send()->report->Update(), 0) << m_message;
+            EXPECT_EQ(stored().size(), 3);
+        }
+}
+
 // The answer to the full state that brought it got lost. Meanwhile the laptop is opened again, or the server restarted.
 TEST_P(Copies, ANewRowThatIsNotWantedAnyMoreIsDeletedWhicheverWayThatIsTold) {
     for (const std::string_view meanwhile : {"", "o", "R", "oR"}) {

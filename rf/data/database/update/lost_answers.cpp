@@ -66,7 +66,7 @@ private:
         const bool wasTakenBefore = row.isNew() && account.isForOthers();
         if (saved.isStored() &&
             (row.isNew() || !saved.isNumberKnown(m_work.columns, [&](int column) { return updated.before(column); })))
-            becomeStored(updated, saved.written(), saved.isNews());
+            becomeStored(updated, saved.written(), saved.isNews(), saved.isChangedSince());
         if (wasTakenBefore && isGone(updated))
             return comeBack(updated), std::nullopt;
         if (isDone(updated, saved)) {
@@ -173,7 +173,8 @@ private:
     }
 
     // The sender takes the row for new, but the database has it. It counts as retrieved with the stored values.
-    void becomeStored(const RFUpdatedRow& updated, std::vector<RFValue> stored, bool isNews) {
+    void becomeStored(const RFUpdatedRow& updated, std::vector<RFValue> stored, bool isNews,
+                      bool isChangedSince = false) {
         const RFRow& row = updated.row();
         std::vector<RFItemRecord> items(stored.size());
         for (int column = 1; column < int(items.size()); column++) {
@@ -181,7 +182,8 @@ private:
             if (row.hasOriginal(column) || rfIsEmptied(row, column))
                 items[size_t(column)].original = updated.before(column);
         }
-        rfBecomeStored(m_work.columns, items, m_ledger.account(row.id).earlier, stored, isNews);
+        rfBecomeStored(m_work.columns, items, m_ledger.account(row.id).earlier, stored, isNews,
+                       row.flags.has(RFRowFlag::excluded) && isChangedSince);
         for (int column = 1; column < int(items.size()); column++)
             if (rfTravels(m_rows.columns()[size_t(column)])) {
                 updated.buffer.SetItem(updated.index, column, items[size_t(column)].value);

@@ -195,7 +195,7 @@ private:
         if (isInserted) {
             if (place && place.row().isNew() && !m_rows.written.has(place.row().id))
                 m_merged.remove(std::exchange(place, {}));
-            becomeStored(record, saved.written(), saved.isNews());
+            becomeStored(record, saved.written(), saved);
         }
 
         place = placeOf(record, place, origin, saved);
@@ -232,7 +232,7 @@ private:
         if (!place)
             place = record.isNew() ? findInserted(origin, record, saved) : findStored(record);
         if (place && !place.row().isNew() && record.isNew())
-            becomeStored(record, storedValues(place), saved.isNews());
+            becomeStored(record, storedValues(place), saved);
         return place;
     }
 
@@ -303,8 +303,9 @@ private:
     }
 
     // The row is new for its sender, but the database has it.
-    void becomeStored(RFRowRecord& record, const std::vector<RFValue>& stored, bool isNews) const {
-        rfBecomeStored(m_table, record.items, record.notes.earlier, stored, isNews);
+    void becomeStored(RFRowRecord& record, const std::vector<RFValue>& stored, const RFSavedRow& saved) const {
+        rfBecomeStored(m_table, record.items, record.notes.earlier, stored, saved.isNews(),
+                       record.isDeleted() && saved.isChangedSince());
         record.flags.set(RFRowFlag::isNew, false);
         record.flags.set(RFRowFlag::modified);
     }

@@ -1,5 +1,7 @@
 #include "rf/engine/rows/changes/saved_row.h"
 
+#include "rf/engine/rows/store/row_identity.h"
+
 #include <algorithm>
 
 RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, uint64_t copy,
@@ -17,6 +19,13 @@ RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, u
     const bool isAsItWas = isSaved(origin.label) || isOlder || (isOfFile && isSaved(forAll));
     m_isAsSent = !isDeleted() && isAsItWas;
     m_isNews = m_receipt ? m_receipt->isNewsFor(copy, origin.senders()) : isDeleted() && isAsItWas;
+    // Without the line of its senders nobody can tell what they know.
+    if (m_receipt && !origin.senders().empty()) {
+        RFReceipts::Receipt others = {.messages = m_receipt->messages};
+        others.messages.erase(0);
+        others.messages.erase(origin.label.copy);
+        m_isChangedSince = others.isNewsFor(copy, origin.senders());
+    }
 }
 
 bool RFSavedRow::mayComeBack(bool isNew, const std::vector<int32_t>& deletions) const {
@@ -44,15 +53,21 @@ bool rfIsFilledIn(const RFColumnDef& column, const RFItemRecord& item, bool isNe
 }
 
 void rfBecomeStored(const RFColumnTable& table, std::vector<RFItemRecord>& items, const RFEarlierItems& earlier,
-                    const std::vector<RFValue>& stored, bool isNews) {
+                    const std::vector<RFValue>& stored, bool isNews, bool isUnseen) {
     for (int column = 1; column < int(items.size()); column++) {
         const RFColumnDef& definition = table.columns[size_t(column)];
         if (!rfTravels(definition.type))
             continue;
         RFItemRecord& item = items[size_t(column)];
         const RFValue& known = stored[size_t(column)];
+        const bool isNumber = definition.flags.has(RFColumnFlag::identity);
+        const bool isFoundBy = isNumber || rfIsKey(definition);
+        if (isUnseen && !isFoundBy && item.value.type() != RFValueType::none && !earlier.has(column, known)) {
+            item.original.reset();
+            continue;
+        }
         const std::optional<RFValue> base = earlier.baseOf(column, item.value, known, isNews);
-        if (rfIsFilledIn(definition, item, true) || definition.flags.has(RFColumnFlag::identity) || !base)
+        if (rfIsFilledIn(definition, item, true) || isNumber || !base)
             item = {known, std::nullopt, std::move(item.blob)};
         else if (item.original || !rfIsSameValue(item.value, known))
             item.original = base;

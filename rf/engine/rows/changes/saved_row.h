@@ -38,6 +38,8 @@ public:
     uint64_t receiptNumber() const { return m_receipt ? m_receipt->number : 0; }
     // Some of that was saved for other copies, and was not in the file that the sender has opened.
     bool isNews() const { return m_isNews; }
+    // A copy that is known has saved the row since then. Who deletes it now has not been shown that.
+    bool isChangedSince() const { return m_isChangedSince; }
     // Whether the sender knows the number that the database gave the row. One that was deleted and inserted again has
     // another.
     bool isNumberKnown(const RFColumnTable&, const std::function<RFValueView(int column)>& valueOf) const;
@@ -45,12 +47,13 @@ public:
 private:
     std::optional<RFReceipts::Receipt> m_receipt;
     std::optional<int64_t> m_key;
-    bool m_isNews = false, m_isAsSent = false;
+    bool m_isNews = false, m_isChangedSince = false, m_isAsSent = false;
 };
 
 // Makes a stored row of one that is new for its sender, who has not heard that the database has it. The stored values
 // count as the original ones, as far as the sender knows them, and take the place of what was left to the database.
+// With `isUnseen` the row is to be deleted as its sender has seen it: the DELETE finds whether others have changed it.
 void rfBecomeStored(const RFColumnTable&, std::vector<RFItemRecord>& items, const RFEarlierItems& earlier,
-                    const std::vector<RFValue>& stored, bool isNews);
+                    const std::vector<RFValue>& stored, bool isNews, bool isUnseen);
 // Whether the database fills in the item: the sender does not know the value, and has not touched it.
 bool rfIsFilledIn(const RFColumnDef&, const RFItemRecord&, bool isNew);
