@@ -56,7 +56,7 @@ def more(database, statement):
     moment = lambda hours: f"2026-11-0{dice.randrange(3, 9)} {dice.randrange(*hours):02}:{dice.randrange(60):02}"
     make_row = {
         "members": lambda: (None, dice.choice(TEXTS) or "Ann Reed", dice.choice([day(), "2014-11-02", None]), dice.choice(["3b", "2a", None]),
-                            dice.choice(["", None, "łukasz@example.com"])),
+                            dice.choice(["", None, "łukasz@example.com"]), dice.choice([None, "+48 22 555 01 99"])),
         "shifts": lambda: (moment((0, 9))[:10], dice.choice(["early", "late"]), dice.choice(TEXTS) or "Ann"),
         "visits": lambda: (dice.choice(TEXTS), moment((7, 12)), dice.choice([None, moment((12, 20))])),
         "moves": lambda: (None, day(), dice.choice(TEXTS), dice.randrange(-20, 20))}.get(table)
