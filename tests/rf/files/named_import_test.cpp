@@ -107,10 +107,10 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.csv", "\"a\",\"b\"\n\"1\",\"\"\n", "1||null\n"},
         {"t.csv", "a,b\n\"1,\"\"2\"\"\n3\",4\n", "1,\"2\"\n3|4|null\n"},
         {"t.csv", "a,b\n\"1\r\n2\",\"3\r4\"\n", "1\r\n2|3\r4|null\n"},
-        {"t.csv", "a, b\n\"1\", \"2,3\" \n 4 ,5\n", "1|2,3|null\n 4 |5|null\n"},
+        {"t.csv", "a, b\n\"1\", \"2,3\" \n 4 ,5\n", "1|2,3|null\n 4|5|null\n"},
         {"t.csv", "a, b, c\n11, TSV Neu, \"x\"\n12,  Aue, \n", "11|TSV Neu|x\n12| Aue|null\n"},
         {"t.csv", "a,b\n19\" wheel,2\n", "19\" wheel|2|null\n"},
-        {"t.csv", "a,b\nA1  ,x\nB12 ,y\n", "A1|x|null\nB12|y|null\n"}, // filled up to one width
+        {"t.csv", "a,b\nA1  ,x\nB12 ,y\n", "A1|x|null\nB12|y|null\n"}, // filled up to a width
         {"t.csv", "a,b\n\n1,2\n\n,\n3,4\n,\n,\n\n", "1|2|null\n3|4|null\n"},
         {"t.csv", "a,b,,\n1,2,,\n3\n", "1|2|null\n3|null|null\n"},
         {"t.csv", "\"a\",\"b\",\"\",\"\"\n\"1\",\"2\",\"x\",\"\"\n", "1|2|null\n"},

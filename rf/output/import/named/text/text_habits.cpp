@@ -99,11 +99,6 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
                     (text[0] == u' ' ? hasBlank : lacksBlank) = true;
                 if (isFirst) // often the headings, which some write in their own way
                     continue;
-                const auto index = size_t(&field - lines.fields().data());
-                if (index == habits.widths.size())
-                    habits.widths.push_back(text.size());
-                else if (habits.widths[index] != text.size())
-                    habits.widths[index] = 0;
                 hasQuotedWords = hasQuotedWords || (field.isText && !asksForQuotes(text));
                 hasBareWords = hasBareWords || (!field.isText && isWord(text));
             }

@@ -10,7 +10,6 @@ struct RFTextHabits {
     bool quotesTexts = false;    // also where no sign asks for it, so that a word without quotes is no text
     bool hasBackslashes = false; // besides those of \N
     bool hasBlanks = false;      // behind each separator, as in "1, 2"
-    std::vector<size_t> widths;  // by field: of all its values, which are filled up with blanks; 0 where they differ
 };
 
 RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrRegion& region);

@@ -254,13 +254,13 @@ private:
         return false;
     }
 
+    // Many programs fill values up to a width. Blanks before a value may tell its level in an outline.
     std::u16string_view textOf(const RFTextLines::Field& field) const {
         const std::u16string_view text = m_lines.textOf(field);
-        const auto index = size_t(&field - m_lines.fields().data());
-        if (text.ends_with(u' ') && index < m_habits.widths.size() && m_habits.widths[index] == text.size())
-            return text.substr(0, text.find_last_not_of(u' ') + 1);
-        const bool hasBlank = m_habits.hasBlanks && !field.isText && index > 0;
-        return text.substr(hasBlank && text.starts_with(u' '));
+        if (field.isText)
+            return text;
+        const bool hasBlank = m_habits.hasBlanks && &field != m_lines.fields().data() && text.starts_with(u' ');
+        return text.substr(0, text.find_last_not_of(u' ') + 1).substr(hasBlank && !ShrTrim(text).empty());
     }
 
     Kind kindOf(const RFTextLines::Field& field, std::u16string_view text) const {
