@@ -90,6 +90,11 @@ public:
     BGRGraphType graphType() const { return m_type; }
     BGRBaseType baseType() const { return m_baseType; }
     bool IsAreaBarOrColumnType() const { return m_baseType <= BGRBaseType::column; }
+    // In the usual view no bar of a 3-D chart hides another one.
+    bool hasBarsBesideEachOther() const {
+        return is3D && standsUpright && IsAreaBarOrColumnType() && m_baseType != BGRBaseType::area && !new3DRendering &&
+               elevation >= 0 && rotation <= 0;
+    }
     int SetGraphType(BGRGraphType, bool withTestData = false);
     int SetLegendByName(std::u16string_view);
     int Set3D(int isOn);

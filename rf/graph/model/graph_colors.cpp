@@ -14,8 +14,9 @@ namespace {
 constexpr std::array<CVColor, 14> kModernColors = {0x6A6AEA, 0x7AD900, 0xFF933A, 0x1FB7FF, 0xD8D84B,
                                                    0xD55DB4, 0x8D55E0, 0x57AF00, 0xFA6143, 0x0094DF,
                                                    0xAFAF00, 0xEE5362, 0x3CD5A4, 0x93715D};
-constexpr std::array<CVColor, 12> kCalmColors = {0x4FA6A9, 0xB06F3B, 0x3C8AE0, 0x7A9E5B, 0x5B57C2, 0xA86881,
-                                                 0x4AB4D9, 0xD9B27F, 0x57739A, 0xB08BD2, 0x90877F, 0x6B5A2E};
+// Neighbours also differ in how light they are, for people who do not see red or green.
+constexpr std::array<CVColor, 12> kCalmColors = {0x5CB4A9, 0xA86830, 0x2B75DB, 0x99BE62, 0x483AB0, 0xDA92AB,
+                                                 0x4EC4E8, 0xEECAA6, 0x5083AB, 0xC899E4, 0x70675F, 0x968A2A};
 constexpr std::array<CVColor, 14> kClassicColors = {0x808080, 0x0000FF, 0x00FF00, 0xFF0000, 0x00FFFF,
                                                     0xFFFF00, 0xFF00FF, 0x000080, 0x008000, 0x800000,
                                                     0x008080, 0x808000, 0x800080, 0xC000C0};

@@ -7,12 +7,14 @@
 
 BGRBarGeometry::BGRBarGeometry(const BGRGRAPH& graph)
     : places(graph), m_graph(graph), m_points(places.count()),
-      m_series(graph.is3D || graph.stacked ? 1
-                                           : std::max(1, graph.GetSeriesCount() - graph.CountLeadingOverlaySeries())) {}
+      m_series(graph.stacked || (graph.is3D && !graph.hasBarsBesideEachOther())
+                   ? 1
+                   : std::max(1, graph.GetSeriesCount() - graph.CountLeadingOverlaySeries())),
+      m_gap(graph.gap * (graph.hasBarsBesideEachOther() && m_series > 1 ? 2 : 1)) {}
 
 double BGRBarGeometry::zivBarWidth(int length) const {
     const double bars = m_series - (m_series - 1) * (m_graph.objects3D ? 0 : m_graph.overlap);
-    return m_points == 0 ? -1 : length / (bars * m_points + (m_points + 1) * m_graph.gap);
+    return m_points == 0 ? -1 : length / (bars * m_points + (m_points + 1) * m_gap);
 }
 
 // Bars are as wide as whole pixels. Of those that are thinner, several share one.

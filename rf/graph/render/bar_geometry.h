@@ -26,6 +26,7 @@ private:
     const BGRGRAPH& m_graph;
     const double m_points; // that there is room for
     const int m_series;
+    const double m_gap; // between categories: seen at a slant, they need more to be told apart
 };
 
 // The radius that leaves room for the slices that are pulled out.

@@ -3,6 +3,8 @@
 #include "rf/engine/objects/object_font.h"
 #include "rf/engine/report/colors.h"
 #include "rf/graph/model/graph.h"
+#include "rf/graph/render/bar_geometry.h"
+#include "rf/graph/render/texts.h"
 #include "rf/graph/report/chart_rows.h"
 #include "rf/graph/report/graph_object.h"
 
@@ -243,6 +245,17 @@ void rfGraphGobExchangeColors(const RFChartColors& before, const RFChartColors& 
     graph.markChanged();
 }
 
+// Bars are half as deep as they are wide, so that those at the back still end near the scale. Without a legend, the
+// names of the series need more room at the depth.
+static int depthOfBars(const BGRGRAPH& graph, int roomForNames) {
+    constexpr int kLeast = 5, kWhole = 100; // percent
+    if (zivLegendEntryCount(graph) == 0)
+        return roomForNames;
+    const int series = graph.GetSeriesCount();
+    const double slots = series + (series + 1) * graph.gap;
+    return std::clamp(int(slots * BGRBarGeometry(graph).zivBarWidth(kWhole) / 2), kLeast, roomForNames);
+}
+
 // Each series is seen over or between those before it.
 void rfGraphGobGiveUsualView(const RFGraphGob& object, BGRGRAPH& graph) {
     if (!graph.is3D)
@@ -254,18 +267,23 @@ void rfGraphGobGiveUsualView(const RFGraphGob& object, BGRGRAPH& graph) {
     }
     struct {
         int elevation, rotation, depthOfSeries, mostDepth;
-    } constexpr kLying = {3, -25, 14, 45}, kStanding = {28, -12, 27, 80}, kAreas = {35, -15, 32, 130};
+    } constexpr kLying = {2, -25, 12, 36}, kStanding = {28, -12, 27, 80}, kAreas = {35, -15, 32, 130};
     constexpr int kLeastDepth = 20;
-    const auto& view = graph.baseType() == BGRBaseType::bar    ? kLying
-                       : graph.baseType() == BGRBaseType::area ? kAreas
-                                                               : kStanding;
+    const bool isLying = graph.baseType() == BGRBaseType::bar;
+    const auto& view = isLying ? kLying : graph.baseType() == BGRBaseType::area ? kAreas : kStanding;
     graph.standsUpright = !object.elevation && !object.rotation;
     if (!object.elevation)
         graph.SetElevation(view.elevation);
     if (!object.rotation)
         graph.SetRotation(view.rotation);
-    if (!object.depth)
-        graph.SetDepth(std::clamp(view.depthOfSeries * graph.GetSeriesCount(), kLeastDepth, view.mostDepth));
+    if (!object.depth) {
+        const int depth = std::clamp(view.depthOfSeries * graph.GetSeriesCount(), kLeastDepth, view.mostDepth);
+        graph.SetDepth(graph.hasBarsBesideEachOther() ? depthOfBars(graph, depth) : depth);
+    }
     if (!object.perspective)
         graph.SetPerspective(1);
+    // The names of the series stand beside each other there.
+    constexpr int kFalling = 3150;
+    if (int& turn = graph.seriesAxis.labelText.font.escapement; isLying && graph.standsUpright && turn == 0)
+        turn = kFalling;
 }

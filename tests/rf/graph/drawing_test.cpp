@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+#include <ranges>
 #include <set>
 
 namespace {
@@ -174,12 +176,28 @@ TEST(GraphDrawing, ADenseScreenShowsChartsInAllItsDots) {
     }
 }
 
+// Two of them let half of the light through where they lie over each other. One alone has nothing to show.
+TEST(GraphDrawing, AnAreaIsSeenThroughTheOneInFrontOfIt) {
+    DrawnChart chart(Type::area, {{25, 25}, {50, 50}});
+    chart.draw();
+    const CVColor behind = cvSeenOn(kWhite, chart.colorOf(2), 70), both = cvSeenOn(behind, chart.colorOf(1), 70);
+    const auto differ = [](CVColor a, CVColor b) {
+        return std::max({std::abs(cvRed(a) - cvRed(b)), std::abs(cvGreen(a) - cvGreen(b)),
+                         std::abs(cvBlue(a) - cvBlue(b))}) > 2;
+    };
+    EXPECT_FALSE(differ(chart.pixel(0.5, 0.75), behind));
+    EXPECT_FALSE(differ(chart.pixel(0.5, 0.25), both));
+    chart.series(2).isOverlay = true; // a line
+    chart.draw();
+    EXPECT_EQ(chart.pixel(0.5, 0.25), chart.colorOf(1));
+}
+
 TEST(GraphDrawing, NullsLeaveGapsInAreasAndLines) {
     const std::vector<double> values = {25, 25, kNoValue, 25, kNoValue, 50};
     DrawnChart area(Type::area, {values, {50, 50, 50}});
     area.draw();
-    EXPECT_EQ(area.pixel(0.1, 0.25), area.colorOf(1));
-    EXPECT_EQ(area.pixel(0.1, 0.75), area.colorOf(2));
+    EXPECT_NE(area.pixel(0.1, 0.25), area.pixel(0.1, 0.75));
+    EXPECT_NE(area.pixel(0.1, 0.75), kWhite);
     EXPECT_EQ(area.pixel(0.5, 0.25), kWhite);
     EXPECT_EQ(area.click(area.at(0.1, 0.25)), "1 1 0");
     EXPECT_EQ(area.click(area.at(0.6, 0.25)), "2 1 4");
@@ -447,6 +465,34 @@ TEST(GraphDrawing, NearColumnsHideFarOnesFromEverySide) {
     }
 }
 
+// Where nobody chooses how it is seen.
+TEST(GraphDrawing, NoBarInSpaceHidesAnother) {
+    const std::string data = R"(table(column=(type=char(9) name=month dbname="month")
+        column=(type=char(9) name=shop dbname="shop") column=(type=number name=amount dbname="amount"))
+        data("May", "Ascot", 9, "May", "Bath", 9, "May", "Cork", 9, "June", "Ascot", 9, "June", "Bath", 9, "June", "Cork", 9,))";
+    for (const std::string type : {"3", "8"})
+        for (const std::string legend : {"3", "0"}) {
+            const ChartedReport report(R"(series="shop" category="month" values="amount" graphtype=")" + type +
+                                           R"(" legend=")" + legend + "\"",
+                                       data);
+            BGRGRAPH& chart = *report.chart();
+            CVPictureDevice device({600, 400});
+            chart.DrawDirect(device, {0, 0, 600, 400});
+            std::map<std::pair<int, int>, int> seen;
+            for (int y = 0; y < 400; y += 2)
+                for (int x = 0; x < 600; x += 2)
+                    if (const BGRClickedObject hit = chart.GetClickedObject({x, y}); hit.point > 0 && hit.series > 0)
+                        seen[{hit.series, hit.point}]++;
+            EXPECT_EQ(seen.size(), 6u);
+            const auto [least, most] = std::ranges::minmax(seen | std::views::values);
+            EXPECT_GT(least, most * 9 / 10) << type << " " << legend;
+            std::set<std::u16string> names;
+            for (const BGRPlacedText& text : chart.drawRoot->scene().texts())
+                names.insert(text.shown.text);
+            EXPECT_TRUE(names.contains(u"Ascot") && names.contains(u"Bath") && names.contains(u"Cork")) << type;
+        }
+}
+
 TEST(GraphDrawing, SmallSeriesStandBeforeLargeOnesUnlessTheyAreSorted) {
     for (const auto& [sort, front] : {std::pair(BGRSort::unsorted, 2), {BGRSort::ascending, 1}})
         for (const Type type : {Type::column3D, Type::area3D}) {
@@ -564,6 +610,18 @@ TEST(GraphDrawing, SymbolsDiffer) {
     EXPECT_EQ(pictures.size(), 14u);
     EXPECT_EQ(inkOf(drawn(8)), CVRect::at(11, 11, 11, 11));
     EXPECT_EQ(pixelsOf(drawn(20)), pixelsOf(drawn(6)));
+}
+
+// By how light and how blue they are.
+TEST(GraphDrawing, CalmColoursDifferForPeopleWhoSeeNoRedOrGreen) {
+    const BGRPalette palette(true);
+    for (int number = 2; number <= palette.count(); number++)
+        for (int other = 1; other < number; other++) {
+            const CVColor a = palette.zivDefaultSeriesColor(number), b = palette.zivDefaultSeriesColor(other);
+            const int red = cvRed(a) - cvRed(b), green = cvGreen(a) - cvGreen(b), blue = cvBlue(a) - cvBlue(b);
+            EXPECT_GT(std::abs(0.3 * red + 0.59 * green + 0.11 * blue) + std::abs(blue - (red + green) / 2.) / 2, 20)
+                << number << " " << other;
+        }
 }
 
 TEST(GraphDrawing, HatchesStandInForColours) {

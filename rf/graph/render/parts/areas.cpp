@@ -1,5 +1,6 @@
 // Areas: flat ones over each other, or bodies behind each other. Missing points leave gaps.
 #include "rf/graph/render/parts/drop_lines.h"
+#include "rf/graph/render/parts/trace.h"
 #include "rf/graph/render/scene/solids.h"
 
 #include <algorithm>
@@ -8,7 +9,7 @@
 
 namespace {
 
-constexpr int kEdgeLayer = 25'000, kEdgePen = int(BGRLineStyle::solid) | 2 << 8;
+constexpr int kEdgeLayer = 25'000, kEdgePen = int(BGRLineStyle::solid) | 3 << 8;
 
 int baseLineOf(const BGRDrawing& drawing, BGRAxisEnds ends) {
     const BGRAXIS& axis = drawing.graph.valueAxis;
@@ -37,57 +38,100 @@ std::vector<Stretch> stretchesBetween(const BGRSpot& first, const BGRSpot& last,
     return stretches;
 }
 
+// Each as one shape between its gaps. What stands in front lets through what lies behind, and every area has a line
+// along its values.
 class FlatAreas {
 public:
     explicit FlatAreas(const BGRDrawing& drawing)
         : m_drawing(drawing), m_frame(drawing.layout.frame()), m_ends{m_frame.bottom - 1, m_frame.top + 1},
           m_base(baseLineOf(drawing, m_ends) + drawing.rules.isSmooth), m_count(drawing.graph.GetPointCount()),
-          m_spacing((m_frame.width() - 1.) / std::max(drawing.bars.places.count() - 1, 1.)) {}
+          m_spacing((m_frame.width() - 1.) / std::max(drawing.bars.places.count() - 1, 1.)),
+          m_transparency(drawing.rules.isSmooth ? transparencyOf(zivBodyCount(drawing.graph)) : 0) {}
 
-    void add(int number, int layer) const {
+    void add(int number, int layer) {
         const BGRSERIES& series = *m_drawing.graph.GetSeries(number);
+        const auto startPiece = [&](int position) {
+            const QMCPPDRAWCONTEXT colors = series.colorsOf(*series.GetItem(position));
+            if (colors != m_piece.colors)
+                finish();
+            m_piece = {.meaning = zivSeriesMeaning(number, 0),
+                       .colors = colors,
+                       .layer = layer,
+                       .isSeamless = true,
+                       .transparency = m_transparency};
+        };
         for (int position = 1; position <= series.GetItemCount(); position++) {
             const std::optional<BGRSpot> spot = spotOf(series, position);
             if (!spot)
                 continue;
-            BGRDRAWOBJECT piece = {zivSeriesMeaning(number, 0), series.colorsOf(*series.GetItem(position)), layer};
-            piece.isSeamless = true;
+            startPiece(position);
             if (m_count == 1)
-                addPieces(piece, {m_frame.left, spot->across}, *spot);
+                extend({m_frame.left, spot->across}, *spot);
             else if (zivIsReached(m_drawing, series, position))
-                addPieces(piece, *spotOf(series, position - 1), *spot);
+                extend(*spotOf(series, position - 1), *spot);
             else if (!zivIsReached(m_drawing, series, position + 1))
-                addSliver(piece, *spot, position);
+                addSliver(*spot, position);
             if (spot->isSeen())
                 addPoint(number, position, {spot->along, m_ends.at(spot->across)});
         }
+        finish();
     }
 
 private:
+    // In percent: where all of them lie over each other, they let half of the light through.
+    static uint8_t transparencyOf(int series) { return series > 1 ? uint8_t(100 * std::pow(0.5, 1. / series)) : 0; }
+
     std::optional<BGRSpot> spotOf(const BGRSERIES& series, int position) const {
         const std::optional<double> place = zivPlaceOfPoint(m_drawing, series, position);
         const int along = m_frame.left + int((m_count == 1 ? 1 : m_drawing.bars.places.of(position)) * m_spacing + 0.5);
         return place ? std::optional(BGRSpot{along, *place}) : std::nullopt;
     }
 
-    void addPieces(const BGRDRAWOBJECT& piece, const BGRSpot& first, const BGRSpot& last) const {
-        // Smooth pieces reach into the next one, or the ground would shine through between them.
-        const int overlap = m_drawing.rules.isSmooth ? 2 : 0;
+    void extend(const BGRSpot& first, const BGRSpot& last) {
         for (const auto& [from, to, isSeen] : stretchesBetween(first, last, m_ends)) {
-            if (!isSeen && std::abs(to.y - m_base) <= 1) // all of it lies beyond the base line
+            if (!isSeen && std::abs(to.y - m_base) <= 1) { // all of it lies beyond the base line
+                finish();
                 continue;
-            addPiece(piece, {from.x + 1 - overlap, from.y}, {to.x + overlap, to.y});
-            if (m_drawing.rules.isSmooth && isSeen) // also where another area hides it
-                m_drawing.scene.addLine({piece.meaning, piece.colors, kEdgeLayer}, from, to, kEdgePen);
+            }
+            if (!m_outline.endsAt(from))
+                finish();
+            if (m_outline.isEmpty())
+                m_outline.append(from);
+            m_outline.append(to);
+            if (!isSeen || !m_edge.endsAt(from))
+                finishEdge();
+            if (isSeen && m_edge.isEmpty())
+                m_edge.append(from);
+            if (isSeen)
+                m_edge.append(to);
         }
     }
 
+    void finish() {
+        if (!m_outline.isEmpty()) {
+            std::vector<CVPoint> corners = m_outline.points();
+            corners.push_back({corners.back().x + 1, corners.back().y});
+            addArea(m_piece, std::move(corners));
+        }
+        m_outline.clear();
+        finishEdge();
+    }
+
+    void finishEdge() {
+        if (m_drawing.rules.isSmooth) // also where another area hides it
+            m_drawing.scene.addPolyline({m_piece.meaning, m_piece.colors, kEdgeLayer}, m_edge.points(), kEdgePen);
+        m_edge.clear();
+    }
+
     // A point without neighbours
-    void addSliver(const BGRDRAWOBJECT& piece, const BGRSpot& spot, int position) const {
+    void addSliver(const BGRSpot& spot, int position) const {
         const int left = spot.along + (position == 1 ? 1 : position == m_count ? -2 : -1);
         const int top = m_ends.at(std::clamp(spot.across, 0., 1.));
-        if (spot.isSeen() || std::abs(top - m_base) > 1)
-            addPiece(piece, {left, top}, {left + 2, top});
+        if (!spot.isSeen() && std::abs(top - m_base) <= 1)
+            return;
+        BGRDRAWOBJECT sliver = m_piece;
+        sliver.transparency = 0; // or nobody would see it
+        addArea(sliver, {{left, top}, {left + 2, top}});
     }
 
     void addPoint(int number, int position, CVPoint at) const {
@@ -98,8 +142,12 @@ private:
                             kFrontLayer, kFrontLayer);
     }
 
-    void addPiece(const BGRDRAWOBJECT& piece, CVPoint from, CVPoint to) const {
-        m_drawing.scene.addPolygon(piece, std::array<CVPoint, 4>{{{from.x, m_base}, from, to, {to.x, m_base}}});
+    // From these points down to the base line.
+    void addArea(const BGRDRAWOBJECT& piece, std::vector<CVPoint> corners) const {
+        const int left = corners.front().x, right = corners.back().x;
+        corners.push_back({right, m_base});
+        corners.push_back({left, m_base});
+        m_drawing.scene.addPolygon(piece, corners);
     }
 
     const BGRDrawing& m_drawing;
@@ -107,6 +155,9 @@ private:
     const BGRAxisEnds m_ends;
     const int m_base, m_count;
     const double m_spacing;
+    const uint8_t m_transparency;
+    BGRDRAWOBJECT m_piece;
+    BGRTrace m_outline, m_edge;
 };
 
 class AreaBodies {
@@ -210,7 +261,7 @@ private:
 
 void zivAddAreas(const BGRDrawing& drawing) {
     const BGRGRAPH& graph = drawing.graph;
-    const FlatAreas flat(drawing);
+    FlatAreas flat(drawing);
     AreaBodies bodies(drawing);
     int layer = kDataLayer;
     for (const int number : std::views::reverse(zivSeriesFromFront(graph)))

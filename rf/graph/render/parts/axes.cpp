@@ -228,17 +228,24 @@ void DrawSeriesAxis(const BGRDrawing& drawing) {
         return layout.view.ProjectPoint({x + outwards * layout.labelDistance(), y, Axis::depthOfSeries(drawing, turn)})
             .flat();
     };
-    const int spacing = count < 2 ? INT_MAX : std::abs(placeOf(count - 1).y - placeOf(count - 2).y);
-    if (drawing.rules.isModernLook && !layout.area(BGRArea::legend).isEmpty() &&
-        drawing.scene.lettering(axis.labelText).lineHeight() > spacing)
+    // From one line of writing to the next, as these are turned.
+    const auto distance = [](const BGRLettering& written, CVPoint from, CVPoint to) {
+        const CVPoint across = written.turned(0, 1000);
+        return int(std::abs(int64_t(to.x - from.x) * across.x + int64_t(to.y - from.y) * across.y) / 1000);
+    };
+    const auto spacing = [&](const BGRLettering& written) {
+        return count < 2 ? INT_MAX : distance(written, placeOf(count - 2), placeOf(count - 1));
+    };
+    if (const BGRLettering& usual = drawing.scene.lettering(axis.labelText);
+        drawing.rules.isModernLook && !layout.area(BGRArea::legend).isEmpty() && usual.lineHeight() > spacing(usual))
         return;
-    const BGRLettering& lettering = drawing.letteringThat(axis.labelText, [&](const BGRLettering& tried) {
-        return tried.escapement() != 0 || tried.lineHeight() * 4 / 5 < spacing;
-    });
+    const BGRLettering& lettering = drawing.letteringThat(
+        axis.labelText, [&](const BGRLettering& tried) { return tried.lineHeight() * 4 / 5 < spacing(tried); });
     const int air = lettering.lineHeight() / 10;
     const BGRTextAlignment alignment = {layout.isFromLeft ? BGRAlignment::right : BGRAlignment::left,
                                         layout.isFromBelow ? BGRVerticalAlignment::bottom : BGRVerticalAlignment::top};
     CVRect taken;
+    std::optional<CVPoint> last;
     int turn = -1;
     for (const int number : zivSeriesFromFront(drawing.graph)) {
         if (!zivIsNth(++turn, axis.labelEveryN) || drawing.texts.at(BGRText::seriesLabels, number).text.empty())
@@ -253,9 +260,11 @@ void DrawSeriesAxis(const BGRDrawing& drawing) {
                 lettering.shortened(text.shown.text, layout.isFromLeft ? text.at.x - layout.besideLegend.left
                                                                        : layout.besideLegend.right - text.at.x);
         const CVRect block = zivBoundsOf(lettering.cornersOf(text.shown.text, text.at, alignment)).grown(0, -air);
-        if (!lettering.isSlanted() && block.intersects(taken))
+        if (lettering.isSlanted() ? last && distance(lettering, *last, text.at) < lettering.lineHeight() * 4 / 5
+                                  : block.intersects(taken))
             continue;
         taken = block;
+        last = text.at;
         drawing.addLabel({{BGRObjectKind::series, axis.GetObjectCode(), number}}, std::move(text), true);
     }
 }

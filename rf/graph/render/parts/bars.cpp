@@ -59,33 +59,26 @@ public:
         }
     }
 
-    // Each covers those before it, so they are made from the far end.
+    // Each covers those before it, so they are made from the far end. In the usual view they also stand beside each
+    // other.
     void addInDepth() const {
         const int width = m_drawing.layout.frame().width();
         const BGRDepthSlots slots(m_drawing, m_direction.isHorizontal ? width - 2 : width);
         const bool isReversed = m_direction.isHorizontal ? m_graph.rotation > 0 : m_graph.elevation < 0;
-        int z = slots.last, layer = kDataLayer;
-        // In the usual view the bars of a category also stand side by side, so that none hides the one behind it.
-        const std::vector<int> fromFront = zivSeriesFromFront(m_graph);
-        const int shares = m_graph.standsUpright ? std::max(int(fromFront.size()), 1) : 1;
-        const int thickness = shares == 1 ? m_thickness : std::max(m_thickness * 8 / (5 * shares), 1); // half covered
-        const bool startsInFront = m_direction.isHorizontal
-                                       ? (m_direction.sign() > 0) == m_drawing.layout.depthRunsRight
-                                       : (m_direction.sign() < 0) == m_drawing.layout.depthRunsUp;
-        int turn = startsInFront ? shares : -1;
-        for (const int number : std::views::reverse(fromFront)) {
+        const double step = m_graph.hasBarsBesideEachOther() ? m_drawing.bars.zivBarStep(m_direction.length()) : 0;
+        int z = slots.last, layer = kDataLayer, turn = zivBodyCount(m_graph);
+        for (const int number : std::views::reverse(zivSeriesFromFront(m_graph))) {
             const BGRSERIES& series = *m_graph.GetSeries(number);
-            turn += shares == 1 ? 0 : startsInFront ? -1 : 1;
-            const double offset = shares == 1 ? 0 : turn * double(m_thickness - thickness) / (shares - 1);
             if (series.isOverlay)
                 continue;
+            turn--;
             for (int i = 1; i <= series.GetItemCount(); i++) {
                 const int position = isReversed ? series.GetItemCount() + 1 - i : i;
                 if (const std::optional<int> end = endOf(zivPlaceOfPoint(m_drawing, series, position), m_base)) {
                     BGRDRAWOBJECT bar = objectOf(number, position, std::exchange(layer, layer - 6));
                     bar.isSeamless |= slots.isThin();
-                    zivAddBar3D(m_drawing.scene, bar, rectOf(startOf(position, offset) + 0.5, m_base, *end, thickness),
-                                z, slots.thickness);
+                    zivAddBar3D(m_drawing.scene, bar, rectOf(startOf(position, turn * step) + 0.5, m_base, *end), z,
+                                slots.thickness);
                 }
             }
             z -= slots.step;
@@ -106,9 +99,8 @@ private:
     }
 
     // With more bars than pixels each still takes one.
-    CVRect rectOf(double start, int from, int to) const { return rectOf(start, from, to, m_thickness); }
-    CVRect rectOf(double start, int from, int to, int thickness) const {
-        const int end = int(start) + m_direction.sign() * std::max(thickness, 1);
+    CVRect rectOf(double start, int from, int to) const {
+        const int end = int(start) + m_direction.sign() * std::max(m_thickness, 1);
         return zivBoundsOf(std::array{m_direction.point(int(start), from), m_direction.point(end, to)});
     }
 

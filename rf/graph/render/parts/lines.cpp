@@ -1,12 +1,12 @@
 // Series that are drawn as points with lines between them: line graphs, overlays, scatter graphs. In 3-D, as ribbons.
 #include "rf/graph/render/parts/drop_lines.h"
+#include "rf/graph/render/parts/trace.h"
 #include "rf/graph/render/scene/solids.h"
 #include "runtime/settings.h"
 
 #include <algorithm>
 #include <cmath>
 #include <ranges>
-#include <tuple>
 
 namespace {
 
@@ -144,32 +144,19 @@ private:
 
     // A line goes on as long as it looks the same.
     void extend(int number, CVPoint from, CVPoint to, Look look) {
-        if (m_line.empty() || m_line.back() != from || look != m_look) {
+        const int style = look.pen & 0xFF;
+        const bool hasDashes = style >= int(BGRLineStyle::dash) && style <= int(BGRLineStyle::dashDotDot);
+        if (!m_line.endsAt(from) || look != m_look) {
             finish(number);
             m_look = look;
-            append(from);
+            m_line.append(from);
         }
-        append(to);
+        m_line.append(to, hasDashes);
     }
-
-    // Many points may fall into one column of pixels. The picture needs only four of them: the first, the two extremes
-    // and the last. Dashes depend on the whole way of the line, so a dashed line keeps all its points.
-    void append(CVPoint at) {
-        constexpr size_t kNeeded = 4;
-        const int style = m_look.pen & 0xFF;
-        const bool hasDashes = style >= int(BGRLineStyle::dash) && style <= int(BGRLineStyle::dashDotDot);
-        if (m_line.empty() || m_line.back().x != at.x || hasDashes)
-            m_column = m_line.size();
-        if (m_line.size() - m_column < kNeeded)
-            return m_line.push_back(at);
-        CVPoint* const column = &m_line[m_column];
-        std::tie(column[1], column[2]) = std::minmax({column[1], column[2], column[3], at}, isAbove);
-        column[3] = at;
-    }
-    static bool isAbove(CVPoint a, CVPoint b) { return a.y < b.y; }
 
     void finish(int number) {
-        m_drawing.scene.addPolyline({zivSeriesMeaning(number, -1), {m_look.color}, m_layer + 100}, m_line, m_look.pen);
+        m_drawing.scene.addPolyline({zivSeriesMeaning(number, -1), {m_look.color}, m_layer + 100}, m_line.points(),
+                                    m_look.pen);
         m_line.clear();
     }
 
@@ -195,8 +182,8 @@ private:
     const int m_markerSize;
     const bool m_isCrowded;
     int m_layer = -101; // of the markers
-    std::vector<CVPoint> m_line, m_spots;
-    size_t m_column = 0; // the first point of the line in the last column of pixels
+    BGRTrace m_line;
+    std::vector<CVPoint> m_spots;
     Look m_look;
 };
 
@@ -210,7 +197,7 @@ public:
         if (!m_graph.IsAreaBarOrColumnType())
             return;
         // Overlays stand in front of all other series, and are painted after them however many points those have.
-        m_z -= m_slots.step * int(std::ranges::count(m_graph.allSeries(), false, &BGRSERIES::isOverlay));
+        m_z -= m_slots.step * zivBodyCount(m_graph);
         m_layer = INT_MIN / 2;
     }
 

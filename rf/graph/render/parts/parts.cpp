@@ -46,7 +46,7 @@ std::vector<int> zivSeriesFromFront(const BGRGRAPH& graph) {
             sum += std::abs(series.termAt(position));
         return sum;
     };
-    const bool keepsOrder = graph.is3D && graph.seriesSort() != BGRSort::unsorted;
+    const bool keepsOrder = graph.is3D && (graph.seriesSort() != BGRSort::unsorted || graph.hasBarsBesideEachOther());
     std::vector<std::pair<double, int>> overlays, others;
     for (int number = 1; number <= graph.GetSeriesCount(); number++)
         if (graph.GetSeries(number)->isOverlay)
@@ -54,6 +54,8 @@ std::vector<int> zivSeriesFromFront(const BGRGRAPH& graph) {
         else
             others.emplace_back(keepsOrder ? 0 : sizeOf(number), number);
     std::ranges::sort(others);
+    if (graph.hasBarsBesideEachOther() && graph.baseType() == BGRBaseType::bar && graph.readsDown)
+        std::ranges::reverse(others); // the first one lies on top
     std::vector<int> numbers;
     for (const auto* group : {&overlays, &others})
         for (const auto& [size, number] : *group)

@@ -8,6 +8,8 @@
 #include "rf/graph/render/scene/scene.h"
 #include "rf/graph/render/texts.h"
 
+#include <algorithm>
+
 // What the parts are made from, and go into.
 struct BGRDrawing {
     const BGRGRAPH& graph;
@@ -60,6 +62,11 @@ struct BGRDirection {
 };
 
 inline constexpr int kThinnestOutlined = 4; // pixels. The outlines of narrower shapes would hide their colours.
+
+// How many series are no overlays.
+inline int zivBodyCount(const BGRGRAPH& graph) {
+    return int(std::ranges::count(graph.allSeries(), false, &BGRSERIES::isOverlay));
+}
 
 // The depth of a 3-D chart, shared among its series. The first stands at the front, or its bars would seem to be level
 // with the names of others; the last stands at the back.

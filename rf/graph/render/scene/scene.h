@@ -31,9 +31,10 @@ struct BGRDRAWOBJECT {
     bool isHidden = false;   // only there to be clicked
     uint8_t grain = 1;       // its faces are given in so many parts of a pixel: whole ones make a curve wobble on paper
     bool isSeamless = false; // one of many pieces: its outline has the colour of its inside
+    uint8_t transparency = 0; // of a flat shape, in percent
 
     BGRDRAWOBJECT under(int layers) const {
-        return {meaning, colors, layer == kNoLayer ? layer : layer + layers, isHidden, grain, isSeamless};
+        return {meaning, colors, layer == kNoLayer ? layer : layer + layers, isHidden, grain, isSeamless, transparency};
     }
 };
 

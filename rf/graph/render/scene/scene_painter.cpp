@@ -81,7 +81,7 @@ private:
 
     // In the modern look, hairlines that nobody gave a colour are grey.
     CVPen GetPen(uint32_t color, int code) const {
-        constexpr CVColor kGrey = 0x808080, kLightGrey = 0xE6E6E6, kDarkGrey = 0x505050;
+        constexpr CVColor kGrey = 0x808080, kLightGrey = 0xDADADA, kDarkGrey = 0x505050;
         const bool isDark = cvGreen(GetSysColor(CVSystemColor::window)) < 0x80;
         const bool hasStyle = (code & 0xFF) <= int(BGRLineStyle::none);
         CVPen pen = {hasStyle ? CVPenStyle(code & 0xFF) : CVPenStyle::solid, widthOnDevice(int16_t(code >> 8)),
@@ -106,6 +106,8 @@ private:
             return color & kTransparentColor || color == kWhite
                        ? CVBrush::solid(kWhite)
                        : zivBrushOf(fill > 0 ? fill : zivPatternForColor(rgbOf(color)), kBlack, kWhite);
+        if (fill <= 0 && !(color & kTransparentColor))
+            return CVBrush::solid(rgbOf(color), primitive.transparency);
         return color & kTransparentColor ? CVBrush::none() : zivBrushOf(fill, rgbOf(color), rgbOf(own));
     }
 

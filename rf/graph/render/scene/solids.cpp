@@ -61,7 +61,7 @@ void zivAddProfile(BGRScene& scene, const BGRDRAWOBJECT& body, std::span<const C
     for (size_t i = 0; i < front.size(); i++) {
         const CVPoint from = front[i], to = front[(i + 1) % front.size()];
         const bool isBelow = isClockwise ? to.x < from.x : from.x < to.x;
-        const BGRColorChoice choice = isBelow || signOf(to.y - from.y) * firstWay < 0 ? shade : color;
+        const BGRColorChoice choice = isBelow || signOf(to.y - from.y) * firstWay < 0 ? shade : light;
         if (from != to)
             scene.addFace(body.under(1), isClockwise ? side(from, to, z, depth) : side(to, from, z, depth), choice);
     }

@@ -19,7 +19,8 @@ QMCPPPOINT QMCPPVIEW::ProjectPoint(QMCPPPOINT point, int grain) const {
     const double right = x * m_rotation.cos - sideways * m_rotation.sin;
     const double away = x * m_rotation.sin + tilted * m_rotation.cos;
     const double strength = m_box.perspective == 0 ? 1 : m_box.perspective / 25.;
-    const double distance = depth > 0 ? std::max(1., (away + halfDepth) / depth * strength + 1) : 1;
+    const bool isParallel = depth == 0 || (m_box.isUpright && m_box.perspective <= 1); // from as far off as can be
+    const double distance = isParallel ? 1 : std::max(1., (away + halfDepth) / depth * strength + 1);
     const CVPoint seen = {centre.x + m_box.shift.x * grain, centre.y + m_box.shift.y * grain};
     return {int(right / distance + seen.x + 0.5), int(seen.y - up / distance + 0.5), int(away + 0.5)};
 }
