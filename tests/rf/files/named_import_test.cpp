@@ -382,6 +382,32 @@ TEST_F(NamedImport, OfOtherRecordsOnlyWhatIsCalledSoBelongsToARow) {
         "in: select name as \"items name\"");
 }
 
+// The rows are the records that have what the table and the select ask for.
+TEST_F(NamedImport, WhatIsAskedForDecidesAboutTheRows) {
+    const auto table = [](const char16_t* name,
+                          std::initializer_list<std::pair<const char16_t*, const char16_t*>> all) {
+        std::u16string text = u"release 25; table(";
+        for (const auto& [column, field] : all)
+            text += std::u16string(u"column=(type=char(9) name=") + column + u" dbname=\"" + column + u"\"" +
+                    (*field == 0 ? u"" : std::u16string(u" dbalias=\"") + field + u"\"") + u") ";
+        return text + u"update=\"" + name + u"\")";
+    };
+    const char* const bills = R"({"bills": [{"no": "B1", "day": "Mon", "sum": "9", "vat": "2", "positions":
+                                                [{"text": "Desk", "sum": "7"}, {"text": "Lamp", "sum": "2"}]}]})";
+    EXPECT_EQ(
+        import(table(u"positions", {{u"no", u""}, {u"day", u""}, {u"text", u""}, {u"sum", u""}}), "t.json", bills),
+        "B1|Mon|Desk|7\nB1|Mon|Lamp|2\n");
+    EXPECT_EQ(import(table(u"bills", {{u"no", u""}, {u"day", u""}, {u"sum", u""}, {u"vat", u""}}), "t.json", bills),
+              "B1|Mon|9|2\n");
+    EXPECT_EQ(import(table(u"people", {{u"given", u"names given"}, {u"mail", u"mails value"}}), "t.json",
+                     R"({"all": [{"names": [{"given": "Ann", "by": 1}], "mails": [{"value": "a@x"}]},
+                                 {"names": [{"given": "Bob", "by": 1}], "mails": [{"value": "b@x"}]}]})"),
+              "Ann|a@x\nBob|b@x\n");
+    EXPECT_EQ(import(table(u"invoices", {{u"id", u""}, {u"no", u"Invoice ID"}, {u"day", u""}}), "t.xml",
+                     "<Invoice><ID>R7</ID><Day>Mon</Day><Line><ID>1</ID></Line><Line><ID>2</ID></Line></Invoice>"),
+              "null|R7|Mon\n");
+}
+
 // An attribute has a name of its own, and a group may stand for one value.
 TEST_F(NamedImport, AnElementIsItsText) {
     const struct {
@@ -1191,6 +1217,19 @@ TEST_F(NamedImport, FilesOfManyWritersComeIn) {
          "it has no rows, but an answer: {\"message\":\"Bad credentials\"}. A record stands in brackets, as in "
          "[{...}]"},
         {u"char(9) message", "t.json", R"([{"message": "Hello"}])", "Hello\n"},
+        {u"char(9) id, char(9) name", "t.json",
+         R"({"records": [{"id": "r1", "fields": {"Name": "Chair"}}, {"id": "r2", "fields": {"Name": "Desk"}}]})",
+         "r1|Chair\nr2|Desk\n"},
+        {u"long id, char(9) item_name", "t.xml",
+         "<Order><ID>O7</ID><OrderLine><LineItem><ID>1</ID><Item><Name>Lamp</Name></Item></LineItem></OrderLine>"
+         "<OrderLine><LineItem><ID>2</ID><Item><Name>Cup</Name></Item></LineItem></OrderLine></Order>",
+         "1|Lamp\n2|Cup\n"},
+        {u"char(9) artist, char(9) name", "t.json",
+         R"([{"artist": {"mbid": "x", "#text": "Air"}, "name": "A"}, {"artist": {"mbid": "y", "#text": "Can"}, "name": "B"}])",
+         "Air|A\nCan|B\n"},
+        {u"char(9) time, decimal(1) rain", "t.json",
+         R"({"daily_units": {"time": "date", "rain": "mm"}, "daily": {"time": ["Mon", "Tue"], "rain": [0.5, 2]}})",
+         "Mon|0.5\nTue|2\n"},
         {u"char(9) name, char(9) type", "t.xml",
          "<fields><field name='a' type='int'/><field name='b' type='text'/></fields>", "a|int\nb|text\n"},
     };

@@ -30,10 +30,12 @@ bool RFFilePaths::has(uint32_t above, std::u16string_view name) const {
 }
 
 void RFFilePaths::dropPrefixes() {
-    for (RFFilePath& path : all)
+    for (RFFilePath& path : all) {
         if (const size_t colon = path.key.find(u':'); colon != path.key.npos && path.isPrefixed)
             if (const std::u16string own = path.key.substr(colon + 1); !has(path.above, own))
                 path.name = own;
+        path.repeats |= path.name == u"Ntry"; // on some days a bank's statement has one entry alone
+    }
 }
 
 std::u16string RFFilePaths::keyOf(uint32_t above, std::u16string_view name, bool isAttribute) {

@@ -3,6 +3,7 @@
 #include "rf/output/import/named/name_mapping.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -13,24 +14,74 @@ constexpr int kNoColumn = RFNamedRows::kNoColumn;
 
 RFOffers::RFOffers(const RFFilePaths& paths, const RFNamedRows::Columns& columns)
     : names(paths, columns), hasTables(std::ranges::any_of(paths.all, &RFFilePath::isTable)), m_all(paths),
-      m_columns(columns), m_groupMark(m_paths[0].name + u"_group"), m_isField(m_paths.size()), m_isMark(m_isField),
-      m_isThing(m_isField), m_filled(m_paths.size()), m_inner(m_paths.size()) {
+      m_columns(columns), m_isField(m_paths.size()), m_isMark(m_isField), m_isThing(m_isField) {
     for (uint32_t path = 1; path < m_paths.size(); ++path) {
         const uint32_t above = m_paths[path].above;
         m_isMark[path] = !m_paths[path].isAttribute && (m_isMark[above] || m_isField[above]);
         m_isField[path] = !m_isMark[path] && holdsValue(path);
         if (m_isField[path] && names.column(path) != kNoColumn)
-            m_filled[above].insert(names.column(path));
+            m_filled.insert({above, names.column(path)});
+        if (m_isField[path] && (names.column(path) != kNoColumn || names.calledColumn(path) != kNoColumn))
+            m_fitting.push_back(path);
     }
-    for (uint32_t path = 1; path < m_paths.size(); ++path)
-        m_isThing[path] = !m_isMark[path] && findThing(path);
-    for (uint32_t path = uint32_t(m_paths.size()) - 1; path > 0; --path)
-        if (!m_paths[path].repeats)
-            for (const auto& [column, offer] : offersOf(path, Taker::around))
-                take(m_inner[m_paths[path].above], column,
-                     {offer.fields, offer.distance + 1, offer.isCalled, offer.isOpen});
-    for (uint32_t path = 0; path < m_paths.size(); ++path)
-        m_inwards.push_back(offersOf(path, Taker::inside));
+    for (uint32_t path = 1; path < m_paths.size(); ++path) {
+        const RFFilePath& above = m_paths[m_paths[path].above];
+        const bool isWholeRecord = above.below.size() == 1 && isOfList(m_paths[path].above); // <line><item>...
+        m_isThing[path] =
+            isOfList(path) ||
+            (!m_isMark[path] && !isWholeRecord && std::ranges::any_of(m_paths[path].below, [&](uint32_t field) {
+                return (isIdentity(field) && !holdsRecord(path)) || isSaidAround(field, path);
+            }));
+    }
+}
+
+RFOffers::ByColumn RFOffers::to(uint32_t record) const {
+    ByColumn offers;
+    for (const uint32_t field : m_fitting | std::views::reverse) {
+        const int own = names.column(field), called = names.calledColumn(field);
+        const bool isOwn = field == record || m_paths[field].above == record,
+                   isCalled = called != kNoColumn && (own == kNoColumn || !isOwn || m_columns.isNamed(called));
+        const int column = isCalled ? called : own;
+        if (const std::optional<RFOffer> found = offer(field, column, isCalled, record))
+            take(offers, column, *found);
+    }
+    return offers;
+}
+
+std::optional<RFOffer> RFOffers::offer(uint32_t field, int column, bool isCalled, uint32_t record) const {
+    if (record == 0 && m_paths[field].above == 0 && m_paths[field].repeats) // they are rows themselves
+        return std::nullopt;
+    const bool isNamed = m_columns.isNamed(column);
+    uint32_t group = field == record ? record : m_paths[field].above;
+    RFOffer offer = {{field}, group != record, isCalled};
+    for (; !isAround(group, record); group = m_paths[group].above) {
+        if (isNamed ? m_paths[group].hasSeveral : m_paths[group].repeats || (m_isThing[group] && !isCalled))
+            return std::nullopt;
+        offer.distance += names.holdsOne(group) ? 1 : 2; // the name in <Names> is nearer than that of a contact
+    }
+    if (isNamed && !isCalled) // the select does not tell which of several parts it means
+        offer.distance = std::min(offer.distance, 1);
+    if (group == record)
+        return offer;
+    const bool isFree = isCalled || (isNamed && m_paths[field].above == 0);
+    if (hasTables || m_paths[field].repeats || !(isFree || goesDown(field, column, group)))
+        return std::nullopt;
+    for (uint32_t inner = record; inner != group; inner = m_paths[inner].above) {
+        offer.distance += RFOffer::kAround;
+        offer.isShared |= m_paths[inner].repeats;
+        if (!isFree && m_isThing[inner] && !isOfList(inner)) // the day of an order is not its customer's
+            return std::nullopt;
+    }
+    return offer;
+}
+
+// To the records in a group. Of the whole document only an attribute does: <rates day="2026-01-31"><rate>...
+bool RFOffers::goesDown(uint32_t field, int column, uint32_t group) const {
+    const bool isOfOne = isIdentity(field) || m_columns.isKey(column);
+    if (group == 0)
+        return m_paths[field].isAttribute && m_paths[field].above == 0 && !isOfOne;
+    // The payments in a bank's entry have its amount.
+    return (!isOfOne || holdsOwnGroups(group)) && (!m_columns.isAmount(column) || holdsSide(m_paths[field].above));
 }
 
 void RFOffers::take(ByColumn& offers, int column, const RFOffer& offer) const {
@@ -40,81 +91,27 @@ void RFOffers::take(ByColumn& offers, int column, const RFOffer& offer) const {
         return;
     if (offer.distance < known.distance)
         known = offer;
-    else if (areInTurn(offer.fields[0], known.fields[0]) ||
-             (m_columns.isAmount(column) && sayTheSame(offer.fields[0], known.fields[0])))
-        known.fields.insert(known.fields.end(), offer.fields.begin(), offer.fields.end());
+    else if (isOneOf(known.fields[0], offer.fields[0], column))
+        known.fields.push_back(offer.fields[0]);
     else
         known.isOpen = true;
 }
 
-// Whether a row has only one of the two fields: a bank names who pays or who is paid, and seldom both.
-bool RFOffers::areInTurn(uint32_t field, uint32_t other) const {
-    const uint32_t group = m_paths[field].above, otherGroup = m_paths[other].above, around = m_paths[group].above;
-    return group == otherGroup || (around == m_paths[otherGroup].above &&
-                                   m_paths[group].count + m_paths[otherGroup].count <= m_paths[around].count);
-}
-
-// Whether two fields are one amount, told in two currencies that are mostly the same:
-// <AmtDtls><InstdAmt><Amt>5</Amt></InstdAmt><TxAmt><Amt>5</Amt></TxAmt></AmtDtls>.
-bool RFOffers::sayTheSame(uint32_t field, uint32_t other) const {
+// Whether a record has only one of two fields: a bank names who pays or who is paid, and seldom both. An amount may
+// stand there in two currencies, which are mostly one.
+bool RFOffers::isOneOf(uint32_t field, uint32_t other, int column) const {
     constexpr size_t kMostWays = 4;
-    const uint32_t around = m_paths[m_paths[field].above].above;
-    return around == m_paths[m_paths[other].above].above && m_paths[around].below.size() <= kMostWays &&
-           std::ranges::all_of(m_paths[around].below,
-                               [&](uint32_t group) { return m_all.has(group, m_paths[field].name); });
-}
-
-RFOffers::ByColumn RFOffers::offersOf(uint32_t path, Taker taker) const {
-    const bool isForeign = taker == Taker::around && m_isThing[path];
-    ByColumn offers;
-    for (const auto& [column, offer] : m_inner[path])
-        if (offer.isCalled || !isForeign)
-            take(offers, column, offer);
-    const auto takeField = [&](uint32_t field) {
-        const int own = names.column(field), called = names.calledColumn(field);
-        const bool isHidden = isForeign || (taker == Taker::inside && isIdentity(field) && !holdsOwnGroups(path));
-        if (m_isField[field] && called != kNoColumn && (own == kNoColumn || taker != Taker::itself))
-            take(offers, called, {{field}, 0, true});
-        else if (m_isField[field] && own != kNoColumn && !isHidden)
-            take(offers, own, {{field}, 0, false});
-    };
-    if (taker == Taker::itself)
-        takeField(path);
-    for (const uint32_t field : m_paths[path].below)
-        if (!m_paths[field].repeats || (taker != Taker::inside && path != 0))
-            takeField(field);
-    return offers;
-}
-
-// Adds what the elements around the row offer. A single thing such as the customer of an order takes only what names
-// its group: the "no" of the order is not the customer's.
-RFOffers::ByColumn RFOffers::to(uint32_t row, Around around) const {
-    ByColumn offers = of(row);
-    bool isOneOfRows = true;
-    for (uint32_t inner = row, distance = RFOffer::kAround; inner != 0 && !hasTables; ++distance) {
-        if (around == Around::ofItAlone && m_paths[inner].repeats)
-            break;
-        isOneOfRows &= isOfList(inner) || !m_isThing[inner];
-        inner = m_paths[inner].above;
-        for (const auto& [column, offer] : m_inwards[inner])
-            if (offer.isCalled || (isOneOfRows && (inner != 0 || isAboutAll(offer)) && !isSumOfRows(column, offer)))
-                take(offers, column, {offer.fields, int(distance), offer.isCalled, offer.isOpen});
-    }
-    return offers;
-}
-
-// <rates day="2026-01-31"><rate>...: an attribute of the whole document, and not its name.
-bool RFOffers::isAboutAll(const RFOffer& offer) const {
-    const uint32_t field = offer.fields[0];
-    return m_paths[field].isAttribute && m_paths[field].above == 0 && !isIdentity(field);
-}
-
-// The total of an order is not that of each item. But payments have the amount of a bank's entry, beside its side.
-bool RFOffers::isSumOfRows(int column, const RFOffer& offer) const {
-    const std::vector<uint32_t>& beside = m_paths[m_paths[offer.fields[0]].above].below;
-    return m_columns.isAmount(column) && std::ranges::none_of(beside, [this](uint32_t field) {
-               return m_paths[field].hasText && m_paths[field].isSide;
-           });
+    const std::u16string& name = m_paths[field].name;
+    if (m_paths[field].above == m_paths[other].above)
+        return true;
+    while (!isAround(m_paths[field].above, other))
+        field = m_paths[field].above;
+    while (m_paths[other].above != m_paths[field].above)
+        other = m_paths[other].above;
+    const RFFilePath& around = m_paths[m_paths[field].above];
+    return m_paths[field].count + m_paths[other].count <= around.count ||
+           (m_columns.isAmount(column) && around.below.size() <= kMostWays &&
+            std::ranges::all_of(around.below, [&](uint32_t way) { return m_all.has(way, name); }));
 }
 
 // <remark lang="de"/> is a remark without a text, unlike <price value="5"/>. A text may have marks in it:
@@ -126,35 +123,15 @@ bool RFOffers::holdsValue(uint32_t path) const {
         return true;
     if (element.isTable || isOwnGroup(path))
         return false;
-    const bool isKnown =
-        column != kNoColumn && (element.hasText || std::ranges::none_of(element.below, [&](uint32_t inner) {
-                                    return names.calledColumn(inner) == column;
-                                }));
+    const auto standsForIt = [&](uint32_t inner) { return names.calledColumn(inner) == column; };
+    const bool isKnown = column != kNoColumn && (element.hasText || std::ranges::none_of(element.below, standsForIt));
     return element.hasElements ? element.hasText && isKnown
                                : element.hasText || !element.hasAttributes || (isKnown && !element.repeats);
 }
 
 bool RFOffers::isIdentity(uint32_t field) const {
     const std::u16string name = rfPlainName(m_paths[field].name);
-    return name == u"id" || name == u"name" || (names.column(field) > 0 && m_columns.isKey(names.column(field)));
-}
-
-bool RFOffers::holdsOwnGroups(uint32_t path) const {
-    return std::ranges::any_of(m_paths[path].below, [this](uint32_t below) { return isOwnGroup(below); });
-}
-
-// Services that keep records of any kind put what is in them beside their ids: {"id": 7, "attributes": {...}}.
-bool RFOffers::holdsRecord(uint32_t group) const {
-    const std::u16string& name = m_paths[group].name;
-    return name == u"attributes" || name == u"properties" || name == u"_source";
-}
-
-bool RFOffers::findThing(uint32_t path) const {
-    if (hasTables || isOfList(path))
-        return !hasTables || m_paths[path].isTable;
-    return std::ranges::any_of(m_paths[path].below, [&](uint32_t field) {
-        return (isIdentity(field) && !holdsRecord(path)) || isSaidAround(field, path);
-    });
+    return name == u"id" || name == u"name";
 }
 
 // Whether an element around the group has the same field: <group><price>5</price><article><price>7</price>... Then the
@@ -163,14 +140,30 @@ bool RFOffers::isSaidAround(uint32_t field, uint32_t group) const {
     const int column = m_isField[field] ? names.column(field) : kNoColumn;
     for (uint32_t around = group; column != kNoColumn && around != 0 && (around == group || !m_isThing[around]);) {
         around = m_paths[around].above;
-        if (m_filled[around].contains(column))
+        if (m_filled.contains({around, column}))
             return true;
     }
     return false;
 }
 
-bool RFOffers::isInside(uint32_t path, uint32_t other) const {
-    while (path != kNone && path != other)
-        path = m_paths[path].above;
-    return path == other;
+bool RFOffers::holdsOwnGroups(uint32_t path) const {
+    return std::ranges::any_of(m_paths[path].below, [this](uint32_t below) { return isOwnGroup(below); });
+}
+
+// Services that keep records of any kind put what is in them beside their ids: {"id": 7, "attributes": {...}}.
+bool RFOffers::holdsRecord(uint32_t group) const {
+    constexpr std::u16string_view kNames[] = {u"attributes", u"properties", u"fields", u"_source"};
+    return std::ranges::count(kNames, m_paths[group].name) > 0;
+}
+
+bool RFOffers::holdsSide(uint32_t group) const {
+    return std::ranges::any_of(m_paths[group].below, [this](uint32_t field) {
+        return m_isField[field] && m_paths[field].hasText && m_paths[field].isSide;
+    });
+}
+
+bool RFOffers::isAround(uint32_t path, uint32_t other) const {
+    while (other != kNone && other != path)
+        other = m_paths[other].above;
+    return other == path;
 }

@@ -22,18 +22,19 @@ bool isListOf(std::u16string_view list, std::u16string_view one) {
 } // namespace
 
 RFPathNames::RFPathNames(const RFFilePaths& paths, const RFNamedRows::Columns& columns)
-    : m_all(paths), m_table(columns.table), m_own(m_paths.size(), kNoColumn), m_called(m_paths.size()) {
+    : m_table(columns.table), m_paths(paths.all), m_own(m_paths.size(), kNoColumn), m_called(m_paths.size()) {
     std::vector<std::u16string> names;
+    std::vector<std::vector<Call>> calls;
     for (uint32_t path = 0; path < m_paths.size(); ++path) {
         names.push_back(m_paths[path].name);
-        for (const Call& call : callsFor(path))
+        for (const Call& call : calls.emplace_back(callsFor(path)))
             names.push_back(call.name);
     }
     const std::vector<int> found = columns.find(names);
     auto column = found.begin();
     for (uint32_t path = 0; path < m_paths.size(); ++path) {
         m_own[path] = *column++;
-        for (Call& call : callsFor(path)) {
+        for (Call& call : calls[path]) {
             call.column = *column++;
             const bool fits = call.kind == Call::whole || (call.kind == Call::ofGroup && m_own[path] == kNoColumn) ||
                               (call.kind == Call::ofGroupForNumbers && columns.isNumber(call.column));
@@ -44,48 +45,36 @@ RFPathNames::RFPathNames(const RFFilePaths& paths, const RFNamedRows::Columns& c
 }
 
 std::vector<RFPathNames::Call> RFPathNames::callsFor(uint32_t path) const {
-    std::vector<Call> calls;
-    uint32_t group = m_paths[path].above;
+    constexpr size_t kMostNames = 16, kShortest = 3;
     const std::u16string &name = m_paths[path].name, plain = rfPlainName(name);
-    // A name may go with groups further out: the city in a customer's address is the "customer city". But the number of
-    // an item is not that of its order.
-    constexpr int kFarthest = 4;
-    constexpr size_t kShortestGroup = 3;
-    std::u16string whole = name; // with all groups up to there, which always means this path
-    bool isNear = true;
-    int skipped = 0;
-    for (int level = 0; level < kFarthest && group != kNone && !titleOf(group).empty(); ++level) {
-        isNear = isNear && (level == 0 || !m_all.has(group, name));
-        for (const std::u16string& one : rfSingularsOf(titleOf(group))) {
-            if (isNear)
-                calls.push_back({one + u' ' + name});
-            if (level > 0)
-                calls.push_back({one + u' ' + whole});
-            if (isNear && one.size() >= kShortestGroup &&
-                plain.starts_with(rfPlainName(one))) // the order_no of an order
+    std::vector<Call> calls;
+    // Groups around, up to the list, may stand before it: "address city", "customer city", "customer address city".
+    std::vector<std::u16string> names = {name};
+    bool isInRecord = true;
+    for (uint32_t group = m_paths[path].above; isInRecord && group != kNone && !titleOf(group).empty();
+         group = m_paths[group].above) {
+        isInRecord = !isOfList(group);
+        const size_t count = names.size();
+        for (const std::u16string& title : isInRecord ? std::vector{titleOf(group)} : rfSingularsOf(titleOf(group))) {
+            if (title.size() >= kShortest && plain.starts_with(rfPlainName(title))) // the order_no of an order
                 calls.push_back({name});
+            for (size_t i = 0; i < count && names.size() < kMostNames; ++i)
+                calls.push_back({names.emplace_back(title + u' ' + names[i])});
         }
-        if (isOfList(group))
-            break;
-        // Past one party at most: the name of its contact is not that of the company.
-        skipped += (plain == u"name" || plain == u"id") && !isOnlyOneIn(group);
-        isNear = isNear && skipped <= 1;
-        whole.insert(0, titleOf(group) + u' ');
-        group = m_paths[group].above;
     }
-
-    // A group in the place of one value: "total": {"value": 5, "currency": "EUR"}, "customer": {"id": 5, "name": "Ann"}
-    // for their numbers, <BookgDt><Dt>2026-01-31</Dt></BookgDt>.
-    group = m_paths[path].above;
-    if (calls.empty() || m_paths[group].repeats)
-        return calls;
-    if (plain == u"value" || plain == u"amount")
-        calls.push_back({titleOf(group), kNoColumn, Call::ofGroup});
-    else if (plain == u"id")
-        calls.push_back({titleOf(group), kNoColumn, Call::ofGroupForNumbers});
-    for (; !m_paths[path].isAttribute && group != 0 && !m_paths[group].repeats && isOnlyOneIn(group);
-         group = m_paths[group].above)
-        calls.push_back({titleOf(group), kNoColumn, Call::ofGroup});
+    // A group may stand for one value: "total": {"value": 5, "currency": "EUR"},
+    // <BookgDt><Dt>2026-01-31</Dt></BookgDt>, and where a number is wanted, "customer": {"id": 5, "name": "Ann"}.
+    bool isValue = plain == u"value" || plain == u"amount" || plain == u"text";
+    for (uint32_t group = m_paths[path].above; group != kNone && group != 0 && !m_paths[group].repeats;
+         group = m_paths[group].above) {
+        const std::u16string title = rfPlainName(titleOf(group));
+        if (plain == u"id" && group == m_paths[path].above)
+            calls.push_back({titleOf(group), kNoColumn, Call::ofGroupForNumbers});
+        if (!std::exchange(isValue, false) && (m_paths[path].isAttribute || !holdsOne(group)))
+            break;
+        if (title != u"id" && title != u"name")
+            calls.push_back({titleOf(group), kNoColumn, Call::ofGroup});
+    }
     return calls;
 }
 
@@ -96,15 +85,14 @@ bool RFPathNames::isOfList(uint32_t path) const {
 }
 
 // Whether each group of this path has a single element.
-bool RFPathNames::isOnlyOneIn(uint32_t group) const {
-    const std::u16string name = rfPlainName(titleOf(group));
+bool RFPathNames::holdsOne(uint32_t group) const {
     size_t count = 0;
     for (const uint32_t path : m_paths[group].below) {
         count += m_paths[path].isAttribute ? 0 : m_paths[path].count;
         if (count > m_paths[group].count) // saves time where one object has thousands of keys
             return false;
     }
-    return name != u"id" && name != u"name";
+    return true;
 }
 
 const std::u16string& RFPathNames::titleOf(uint32_t path) const {

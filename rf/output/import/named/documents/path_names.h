@@ -14,6 +14,7 @@ public:
     // "orders", or "order" for one of them.
     bool isLikeTable(uint32_t path) const;
     bool isOfList(uint32_t path) const;
+    bool holdsOne(uint32_t group) const;                // and nothing else
     const std::u16string& titleOf(uint32_t path) const; // its name, or that of the file for a list without one
 
 private:
@@ -23,11 +24,9 @@ private:
         enum { whole, ofGroup, ofGroupForNumbers } kind = whole;
     };
     std::vector<Call> callsFor(uint32_t path) const;
-    bool isOnlyOneIn(uint32_t group) const;
 
-    const RFFilePaths& m_all;
-    const std::vector<RFFilePath>& m_paths = m_all.all;
     const std::u16string m_table;
+    const std::vector<RFFilePath>& m_paths;
     std::vector<int> m_own;
     std::vector<Call> m_called;
 };
