@@ -91,6 +91,7 @@ private:
     size_t columnsInRow() const;
     bool isMostlyEmpty() const;
     bool hasLongNames(const RFPageWriter&) const;
+    bool wantsStacks() const;
     std::u16string_view formatOfMonths() const;
     void tellOfFigures() const;
     std::u16string totalOf(const Column& number) const;
@@ -269,6 +270,13 @@ bool ChartPage::hasLongNames(const RFPageWriter& writer) const {
            });
 }
 
+// Whether columns beside each other would be too thin to be told apart, and are parts of a whole.
+bool ChartPage::wantsStacks() const {
+    constexpr size_t kMostColumns = 150;
+    return m_series && valuesOf(m_columns[0]).size() * m_seriesCount > kMostColumns &&
+           std::ranges::none_of(m_numbers, isMeasure);
+}
+
 // "Jan 2026" says more than the first day of each month, and marks where it begins among the days of a long time. Empty
 // for other dates.
 std::u16string_view ChartPage::formatOfMonths() const {
@@ -359,9 +367,9 @@ std::u16string ChartPage::graph(const RFPageWriter& writer) const {
         set(name, ShrDoubled(words, u"~")); // the texts of a chart may hold escapes
     };
     set(u"legend", u"3"); // above
-    constexpr std::u16string_view kBars = u"2", kColumns = u"7", kLines = u"12";
+    constexpr std::u16string_view kBars = u"2", kColumns = u"7", kStacked = u"10", kLines = u"12";
     const bool hasBars = !isInOrder && hasLongNames(writer);
-    set(u"graphtype", isInOrder && isLong ? kLines : hasBars ? kBars : kColumns);
+    set(u"graphtype", isInOrder && isLong ? kLines : hasBars ? kBars : wantsStacks() ? kStacked : kColumns);
     if (isMostlyEmpty())
         set(u"plotnulldata", u"1");
     const std::u16string title = rfSyntaxPlainText(m_request.wishes.title), valuesName = nameOfValues();

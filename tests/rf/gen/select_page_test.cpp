@@ -637,6 +637,11 @@ TEST_P(SelectPage, AChartSaysWhatItShowsAndHasItInOrder) {
             std::ranges::replace(answers, '\n', ' ');
             EXPECT_EQ(answers, answer);
         }
+        // Four columns for each of forty shops would be thin. Averages are no parts of a whole.
+        const std::u16string shops =
+            numbers + u"160) select 'Shop ' || (i % 40) as shop, 'kind ' || (i / 40) as kind, ";
+        for (const auto& [value, type] : {std::pair(u"sum(i) as amount", "10"), {u"avg(i) as unit_price", "7"}})
+            EXPECT_EQ(show(shops + value + u" from n group by 1, 2", {u"graph"}).answer("gr_1.graphtype"), type);
     }
     for (const auto& test : cases) {
         Generated page = show(test.sql, {u"graph"});
