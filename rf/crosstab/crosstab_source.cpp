@@ -15,6 +15,7 @@
 #include "runtime/database/procedure.h"
 #include "runtime/database/select/painted_select.h"
 #include "runtime/database/select/sql_text.h"
+#include "runtime/text/guess.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -47,6 +48,25 @@ std::optional<std::u16string> totalOfLine(const RFInstance& instance) {
     return std::nullopt;
 }
 
+// Names may differ from those of the select. But one that there belongs to another column has changed places, and would
+// turn the crosstab round.
+void tellOfSwappedNames(RFInstance& instance, std::span<const RFColumnDef> columns) {
+    const auto isOf = [](std::u16string_view name) {
+        return [name](const RFColumnDef& column) { return ShrEqualsIgnoringCase(column.databaseName, name); };
+    };
+    const auto swapped = std::ranges::find_if(columns, [&](const RFColumnDef& column) {
+        return !isOf(column.name)(column) && std::ranges::any_of(columns, isOf(column.name));
+    });
+    if (swapped == columns.end())
+        return;
+    std::u16string names;
+    for (const RFColumnDef& column : columns)
+        names += (names.empty() ? u"" : u", ") + column.databaseName;
+    rfTellDoubt(instance, u"crosstab: sourcenames= gives the column " + swapped->databaseName +
+                              u" of the select the name of another one, " + swapped->name +
+                              u". The names count in the order of the select: " + ShrNamed(names) + u".");
+}
+
 } // namespace
 
 void RFCrosstabRF::lendHost(RFInstance& other) const {
@@ -76,13 +96,16 @@ RFInstance& RFCrosstabRF::startSource(std::vector<RFColumnDef> columns) {
 }
 
 void RFCrosstabRF::renameSourceColumns() {
+    if (!m_source || rfFindCrosstabObject(m_instance)->sourceNames.empty())
+        return;
     const std::vector<std::u16string> names = rfInstanceGetCrosstabDef(m_instance);
-    if (m_source && int(names.size()) + 1 == m_source->columns->count())
-        for (size_t i = 0; i < names.size(); ++i)
-            m_source->columns->columns[i + 1].name = ShrLower(names[i]);
-    else if (m_source && !rfFindCrosstabObject(m_instance)->sourceNames.empty())
-        rfTellDoubt(m_instance, u"crosstab: sourcenames= does not count. It must have a name for each of the " +
-                                    ShrIntegerText(m_source->columns->count() - 1) + u" columns of the select.");
+    const std::span<RFColumnDef> columns = std::span(m_source->columns->columns).subspan(1);
+    if (names.size() != columns.size())
+        return rfTellDoubt(m_instance, u"crosstab: sourcenames= does not count. It must have a name for each of the " +
+                                           ShrIntegerText(std::ssize(columns)) + u" columns of the select.");
+    for (size_t i = 0; i < names.size(); ++i)
+        columns[i].name = ShrLower(names[i]);
+    tellOfSwappedNames(m_instance, columns);
 }
 
 void RFCrosstabRF::giveTemplates(std::u16string RFCrosstabGob::*text, const std::u16string& value) {

@@ -231,6 +231,29 @@ TEST_F(Crosstab, ComputedColumnsOfTheSelectTakeTheTypeOfTheirValues) {
     EXPECT_EQ(host.describe(u"rowframe.table.crosstabdata"), "false\ttrue");
 }
 
+TEST_F(Crosstab, SourceNamesThatHaveChangedPlacesAreTold) {
+    const std::pair<std::u16string, std::string> cases[] = {
+        {u"region, yr, n", ""},
+        {u"North, Year, count", ""}, // names of one's own
+        {u"yr, region, n", "gives the column region of the select the name of another one, yr. The names count in the "
+                           "order of the select: \"region, yr, n\""},
+        {u"region, n", "for each of the 3 columns"}};
+    for (const auto& [names, told] : cases) {
+        const std::u16string first = names.substr(0, names.find(u','));
+        const HostedReport host(uR"x(release 25; rowframe(processing=4 crosstab.dynamic=yes) detail(height=20)
+            table(column=(type=char(9) name=r dbname="r") column=(type=long name=v dbname="v") retrieve="select region, yr, n from sales")
+            crosstab(band=foreground crosstabonly=yes sourcenames=")x" +
+                                names + u"\" rows=\"" + first + uR"x(" columns="1" values="count(1 for crosstab)")
+            column(band=detail id=1 x="0" y="0" width="90" height="9") column(band=detail id=2 x="99" y="0" width="90" height="9"))x");
+        takeLogged();
+        sales.retrieve(host);
+        sales.retrieve(host);
+        const std::string warnings = takeLogged();
+        EXPECT_TRUE(told.empty() ? warnings.empty() : warnings.find(told) != warnings.npos) << warnings;
+        EXPECT_EQ(warnings.find("sourcenames"), warnings.rfind("sourcenames")) << "once";
+    }
+}
+
 TEST_F(Crosstab, DeclaredDecimalsAreSummedExactlyAlsoWhereTheRowsHaveMore) {
     for (const auto& [price, sum] : {std::pair(u"0.2", "200.1"), {u"0.125", "200.025"}}) {
         database.run(
