@@ -41,31 +41,39 @@ bool hasOddQuotes(std::u16string_view text, size_t position) {
     return isOdd;
 }
 
-// What other programs call an attribute.
-std::u16string_view meantBy(std::u16string_view name) {
-    constexpr std::pair<std::u16string_view, std::u16string_view> kWords[] = {
-        {u"align", u"alignment"},
-        {u"bgcolor", u"background.color"},
-        {u"bold", u"font.weight"},
-        {u"caption", u"text"},
-        {u"font", u"font.face"},
-        {u"font.bold", u"font.weight"},
-        {u"font.name", u"font.face"},
-        {u"font.size", u"font.height"},
-        {u"fontsize", u"font.height"},
-        {u"italic", u"font.italic"},
-        {u"left", u"x"},
-        {u"size", u"font.height"},
-        {u"textcolor", u"color"},
-        {u"top", u"y"},
-        {u"hidden", u"visible"},
-        {u"order", u"sort"},
-        {u"where", u"filter"},
-    };
-    for (const auto& [word, meant] : kWords)
-        if (ShrEqualsIgnoringCase(word, name))
-            return meant;
-    return name;
+// A word of other programs, and the one that stands for it here.
+struct Translation {
+    std::u16string_view theirs, ours;
+};
+constexpr Translation kAttributes[] = {
+    {u"align", u"alignment"},
+    {u"bgcolor", u"background.color"},
+    {u"bold", u"font.weight"},
+    {u"caption", u"text"},
+    {u"font", u"font.face"},
+    {u"font.bold", u"font.weight"},
+    {u"font.name", u"font.face"},
+    {u"font.size", u"font.height"},
+    {u"fontsize", u"font.height"},
+    {u"italic", u"font.italic"},
+    {u"left", u"x"},
+    {u"size", u"font.height"},
+    {u"textcolor", u"color"},
+    {u"top", u"y"},
+    {u"hidden", u"visible"},
+    {u"order", u"sort"},
+    {u"where", u"filter"},
+};
+constexpr Translation kStatements[] = {
+    {u"chart", u"graph"},    {u"field", u"column"},     {u"image", u"bitmap"},    {u"label", u"text"},
+    {u"picture", u"bitmap"}, {u"subreport", u"report"}, {u"trailer", u"summary"},
+};
+
+std::u16string_view meantBy(std::u16string_view word, std::span<const Translation> translations) {
+    for (const auto& [theirs, ours] : translations)
+        if (ShrEqualsIgnoringCase(theirs, word))
+            return ours;
+    return word;
 }
 
 // The names that Describe of "attributes" answers for an object, a column or "rowframe".
@@ -120,7 +128,7 @@ std::u16string mistakeInPath(RFInstance& instance, std::u16string_view path) {
     if (owner == u"rowframe" && (attribute.starts_with(u"header.") || attribute.starts_with(u"trailer.")) &&
         !group.empty() && ShrIsDigit(group[0]))
         return u"There is no such group, or \"" + std::u16string(attribute) + u"\" is nothing that it has.";
-    ShrGuess guess(meantBy(attribute));
+    ShrGuess guess(meantBy(attribute, kAttributes));
     for (const std::u16string& name : attributesOf(instance, owner)) {
         if (name == attribute)
             return whyRefused(instance, owner, attribute);
@@ -193,7 +201,7 @@ std::u16string rfMistakeInStatement(const RFCompileContext& context) {
     const bool beginsColumn = token == u"column" && rest.starts_with(u'=') && ShrTrim(rest.substr(1)).starts_with(u'(');
     if (beginsColumn || (scanner.peek() == ShrTokenClass::open && rfStatementOf(context.instance, token)))
         return u"A \")\" is missing before " + ShrNamed(token) + u".";
-    ShrGuess guess(meantBy(token));
+    ShrGuess guess(meantBy(token, kAttributes));
     bool isField = false;
     if (context.lastTable)
         context.lastTable->forEachAttribute([&](std::u16string_view name, const RFAttribute& attribute) {
@@ -236,13 +244,7 @@ void rfBlameOpenText(RFCompileContext& context) {
 }
 
 std::u16string rfUnknownStatement(const RFInstance& instance, std::u16string_view keyword) {
-    constexpr std::pair<std::u16string_view, std::u16string_view> kWords[] = {
-        {u"chart", u"graph"},    {u"field", u"column"},     {u"image", u"bitmap"},    {u"label", u"text"},
-        {u"picture", u"bitmap"}, {u"subreport", u"report"}, {u"trailer", u"summary"},
-    };
-    const auto* const word =
-        std::ranges::find(kWords, ShrLower(keyword), &std::pair<std::u16string_view, std::u16string_view>::first);
-    ShrGuess guess(word == std::end(kWords) ? keyword : word->second);
+    ShrGuess guess(meantBy(keyword, kStatements));
     for (const RFStatement* statement : rfStatements(instance))
         guess.consider(statement->keyword);
     return u"There is no statement " + ShrNamed(keyword) + guess.endOfSentence();
