@@ -251,29 +251,19 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
         m_instance.columns->rows().reset();
         return m_instance.columns->leaveCurrentItem();
     }
-    const RFCrosstabTexts& texts = object.lists;
-    const std::optional<RFCrosstabLists> lists = RFCrosstabLists::compile(*source, texts);
+    const std::optional<RFCrosstabLists> lists = RFCrosstabLists::compile(*source, object.lists);
     if (!lists)
-        return refuse(m_instance, faultOf(*source, texts));
+        return refuse(m_instance, faultOf(*source, object.lists));
 
-    const bool isDynamic = m_instance.report->settings.hasDynamicCrosstab;
     RFCrosstabGrid grid(*source, *lists);
-    if (!SetDerivedMessage(RFMessage::calculatingCrosstabColumns, rebuild))
+    if (!calculate(grid, *source, rebuild))
         return;
-    std::u16string unused;
-    grid.CollectColumnKeys(
-        isDynamic, object.columnOrder.empty()
-                       ? nullptr
-                       : rfExprCompile(*source->names, object.columnOrder, RFExprKind::any, RFExprForm::whole, unused));
-    m_instance.stopIfEnded();
-    if (!SetDerivedMessage(RFMessage::calculatingCrosstabRows, rebuild))
-        return;
-    grid.FillRows();
-    m_instance.stopIfEnded();
+    const bool isDynamic = m_instance.report->settings.hasDynamicCrosstab;
+    RFInstance& templates = m_design ? *m_design : m_instance;
     tellOfDoubtfulValues(m_instance, *source, *lists, grid);
-    tellOfTotalsOfNothing(m_design ? *m_design : m_instance, *lists);
+    tellOfTotalsOfNothing(templates, *lists);
     if (isDynamic)
-        tellOfHeadings(m_instance, m_design ? *m_design : m_instance);
+        tellOfHeadings(m_instance, templates);
     // These events come before the table changes, so that the host never sees an unfinished crosstab.
     if (!SetDerivedMessage(RFMessage::populatingCrosstab, rebuild) ||
         (isDynamic && !SetDerivedMessage(RFMessage::buildingCrosstab, rebuild)))
@@ -289,6 +279,23 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
                                        u"crosstab.dynamic=yes makes them anew.");
     else if (grid.isTruncated())
         warnOfMissingKeys(m_instance, grid);
+}
+
+// False when the host has started another rebuild meanwhile.
+bool RFCrosstabRF::calculate(RFCrosstabGrid& grid, const RFInstance& source, uint32_t rebuild) {
+    if (!SetDerivedMessage(RFMessage::calculatingCrosstabColumns, rebuild))
+        return false;
+    const std::u16string& order = rfFindCrosstabObject(m_instance)->columnOrder;
+    std::u16string unused;
+    grid.CollectColumnKeys(
+        m_instance.report->settings.hasDynamicCrosstab,
+        order.empty() ? nullptr : rfExprCompile(*source.names, order, RFExprKind::any, RFExprForm::whole, unused));
+    m_instance.stopIfEnded();
+    if (!SetDerivedMessage(RFMessage::calculatingCrosstabRows, rebuild))
+        return false;
+    grid.FillRows();
+    m_instance.stopIfEnded();
+    return true;
 }
 
 bool RFCrosstabRF::fitsTemplates(const RFCrosstabShape& shape) const {
@@ -342,33 +349,43 @@ const RFInstance& RFCrosstabRF::looks() {
     return *m_design;
 }
 
-// Fills the existing columns. Keys without a column are left out.
-bool RFCrosstabRF::fillStaticTable(RFCrosstabShape shape, const RFCrosstabGrid& grid) {
-    const RFColumnTable& table = *m_instance.columns;
-    const int valueColumns = table.count() - shape.columnOf(0, 0), groupCount = valueColumns / shape.valueCount();
-    if (groupCount <= 0 || valueColumns % shape.valueCount() != 0)
-        return false;
+// Whether the columns that are there can hold such keys and values.
+static bool hasTypesOf(const RFCrosstabShape& shape, const RFColumnTable& table) {
     for (int column = 0; column + 1 < table.count(); ++column) {
         const int value = column - shape.rowColumnCount();
         if (!holds(table.columns[size_t(column) + 1].type,
                    value < 0 ? shape.rowTypes[size_t(column)] : shape.valueTypes[size_t(value % shape.valueCount())]))
             return false;
     }
-    auto stored = rfCrosstabReadDataTexts(m_instance.report->table->crosstabData, groupCount, shape.valueCount());
-    if (!stored || stored->front().levelCount() != grid.keys.front().levelCount())
-        return false;
+    return true;
+}
 
-    // Keys with the same text, such as null and "", are assigned to their columns in order.
+// For each key its place among those that have columns; -1: none. Keys with the same text, such as null and "", take
+// theirs in order.
+static std::vector<int> placesOf(const RFCrosstabKeys& keys, const RFCrosstabKeys& stored) {
     std::map<std::vector<std::u16string>, std::deque<int>> free;
-    for (int group = 0; group < groupCount; ++group)
-        free[(*stored)[size_t(group)].texts].push_back(group);
+    for (size_t group = 0; group < stored.size(); ++group)
+        free[stored[group].texts].push_back(int(group));
     std::vector<int> places;
-    for (const RFCrosstabKey& key : grid.keys) {
+    for (const RFCrosstabKey& key : keys) {
         std::deque<int>& groups = free[key.texts];
         places.push_back(groups.empty() ? -1 : groups.front());
         if (!groups.empty())
             groups.pop_front();
     }
+    return places;
+}
+
+// Fills the existing columns. Keys without a column are left out.
+bool RFCrosstabRF::fillStaticTable(RFCrosstabShape shape, const RFCrosstabGrid& grid) {
+    const RFColumnTable& table = *m_instance.columns;
+    const int valueColumns = table.count() - shape.columnOf(0, 0), groupCount = valueColumns / shape.valueCount();
+    if (groupCount <= 0 || valueColumns % shape.valueCount() != 0 || !hasTypesOf(shape, table))
+        return false;
+    auto stored = rfCrosstabReadDataTexts(m_instance.report->table->crosstabData, groupCount, shape.valueCount());
+    if (!stored || stored->front().levelCount() != grid.keys.front().levelCount())
+        return false;
+    const std::vector<int> places = placesOf(grid.keys, *stored);
     bool fits = true;
     forEachItem(grid, shape, places, [&](int, int column, const RFValue& value) {
         fits = fits && holds(table.columns[size_t(column)], value);

@@ -66,6 +66,7 @@ private:
     bool hasCurrentSource() const;
     void giveTemplates(std::u16string RFCrosstabGob::*text, const std::u16string& value);
     bool SetDerivedMessage(RFMessage message, uint32_t rebuild);
+    bool calculate(RFCrosstabGrid&, const RFInstance& source, uint32_t rebuild);
     bool fillDynamicTable(RFCrosstabShape shape, const RFCrosstabGrid& grid);
     bool fillStaticTable(RFCrosstabShape shape, const RFCrosstabGrid& grid);
     void putRows(const RFCrosstabGrid& grid, std::span<const int> placeOfGroup);

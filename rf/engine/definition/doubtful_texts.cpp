@@ -76,39 +76,47 @@ void tellFormats(RFInstance& instance, RFGob& object, std::u16string_view change
     });
 }
 
-// Without buttons nothing is seen, and a mask into which nothing can be typed leaves a plain editor.
+// A mask into which nothing can be typed leaves a plain editor. That of a number is read with the formats.
+std::u16string faultOfMask(const RFInstance& instance, const RFColumnGob& column) {
+    const auto* const edit = column.editAs<RFEditMaskSettings>();
+    if (!edit || !edit->mask || !edit->mask->isConstant())
+        return {};
+    const std::u16string& mask = edit->mask->source;
+    const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
+    if (!rfIsNumeric(definition.type))
+        return rfIsMaskOf(instance, column, mask) ? u"" : rfUnusableMask(mask);
+    constexpr int kAnyScale = 10; // such as decimal(30), which takes each value as it comes
+    const bool hasDecimals =
+        definition.type == RFValueType::decimal && definition.scale > 0 && definition.scale < kAnyScale;
+    const bool isWhole = mask.find(u'#') != mask.npos && mask.find(u'.') == mask.npos;
+    return hasDecimals && isWhole && !column.edit.has(RFEditOption::codeTable)
+               ? u"editmask.mask=" + ShrNamed(mask) + u" takes no decimals, and its column has some. Write " +
+                     ShrNamed(mask + u"." + std::u16string(size_t(definition.scale), u'0')) + u"."
+               : u"";
+}
+
+// Buttons or a list without choices show nothing.
+std::u16string faultOfChoices(const RFInstance& instance, const RFColumnGob& column) {
+    const RFEditControl& control = column.edit.control();
+    const size_t choices = column.codeTable(instance).entries.size();
+    if (control.hasButtons)
+        return choices == 0       ? u"There are no buttons, for its column of the table has no values=\"One/Two/\"."
+               : choices == 1     ? u"A single button is not shown; a checkbox is for yes and no."
+               : column.limit < 1 ? u"radiobuttons.columns must be 1 or more, or no button is shown."
+                                  : u"";
+    const bool isEmpty = control.isList && !control.listsReport && choices == 0;
+    return isEmpty && !column.edit.has(RFEditOption::allowEdit)
+               ? u"Its list is empty, for its column of the table has no values=\"One/Two/\"."
+               : u"";
+}
+
 void tellEditor(RFInstance& instance, const RFGob& object) {
     if (object.kind != RFObjectKind::column)
         return;
     const auto& column = static_cast<const RFColumnGob&>(object);
-    const size_t choices = column.edit.control().hasButtons ? column.codeTable(instance).entries.size() : 0;
-    if (choices > 0 && (choices == 1 || column.limit < 1))
-        rfTellDoubt(instance, rfNameForAuthors(instance, object) +
-                                  (choices == 1 ? u": A single button is not shown; a checkbox is for yes and no."
-                                                : u": radiobuttons.columns must be 1 or more, or no button is shown."));
-    if (column.edit.control().hasButtons && choices == 0)
-        rfTellDoubt(instance, rfNameForAuthors(instance, object) +
-                                  u": There are no buttons, for its column of the table has no values=\"One/Two/\".");
-    const bool hasList = column.edit.control().isList && !column.edit.control().listsReport;
-    if (hasList && !column.edit.has(RFEditOption::allowEdit) && column.codeTable(instance).entries.empty())
-        rfTellDoubt(instance, rfNameForAuthors(instance, object) +
-                                  u": Its list is empty, for its column of the table has no values=\"One/Two/\".");
-    const auto* edit = column.editAs<RFEditMaskSettings>();
-    const bool isNumber = rfIsNumeric(instance.columns->columns[size_t(column.column)].type); // tellFormats has it
-    // Whole numbers alone can be typed into it.
-    constexpr int kAnyScale = 10; // such as decimal(30), which takes each value as it comes
-    const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
-    if (edit && definition.type == RFValueType::decimal && definition.scale > 0 && definition.scale < kAnyScale &&
-        edit->mask && edit->mask->isConstant() && !edit->mask->source.empty() &&
-        edit->mask->source.find(u'.') == std::u16string::npos && !column.edit.has(RFEditOption::codeTable) &&
-        edit->mask->source.find(u'#') != std::u16string::npos)
-        rfTellDoubt(instance, rfNameForAuthors(instance, object) + u": editmask.mask=" + ShrNamed(edit->mask->source) +
-                                  u" takes no decimals, and its column has some. Write " +
-                                  ShrNamed(edit->mask->source + u"." + std::u16string(size_t(definition.scale), u'0')) +
-                                  u".");
-    if (edit && !isNumber && edit->mask && edit->mask->isConstant() &&
-        !rfIsMaskOf(instance, column, edit->mask->source))
-        rfTellDoubt(instance, rfNameForAuthors(instance, object) + u": " + rfUnusableMask(edit->mask->source));
+    for (const std::u16string& fault : {faultOfChoices(instance, column), faultOfMask(instance, column)})
+        if (!fault.empty())
+            rfTellDoubt(instance, rfNameForAuthors(instance, object) + u": " + fault);
 }
 
 void tellAction(RFInstance& instance, const RFGob& object) {
@@ -133,47 +141,77 @@ void tellFont(RFInstance& instance, const RFGob& object) {
                                   ShrNamed(u"-" + ShrIntegerText(units)) + u".");
 }
 
-void tellChoices(RFInstance& instance, const RFColumnDef& column) {
-    const std::vector<RFCodeTableEntry> entries = rfReadCodeTable(column.values);
+using Choices = std::vector<RFCodeTableEntry>;
+
+// Several choices that are read as one, because no "/" parts them.
+std::u16string faultOfSeparators(const RFColumnDef& column, const Choices& choices) {
     const size_t comma = column.values.find_first_of(u",;|");
-    if (comma != column.values.npos && entries.size() == 1 && !column.values.ends_with(u'/')) {
-        std::u16string several = column.values;
-        std::ranges::replace(several, column.values[comma], u'/');
-        return rfTellDoubt(instance, ShrNamed(column.name) + u": values=" + ShrNamed(column.values) +
-                                         u" is a single choice. Did you mean " + ShrNamed(several + u"/") + u"?");
-    }
-    const auto hasSign = [](const RFCodeTableEntry& entry) { return entry.display.find(u'=') != entry.display.npos; };
-    if (!entries.empty() && column.values.find(u'\t') == column.values.npos && std::ranges::all_of(entries, hasSign))
-        return rfTellDoubt(instance, ShrNamed(column.name) + u": values=" + ShrNamed(column.values) +
-                                         u" stores all that people see. Between a word and its code stands \"~t\".");
-    for (auto entry = entries.begin(); entry != entries.end(); ++entry)
-        if (const auto first = std::ranges::find(entries, entry->value, &RFCodeTableEntry::value);
-            first != entry && first->display != entry->display)
-            return rfTellDoubt(instance, ShrNamed(column.name) + u": Its choices " + ShrNamed(first->display) +
-                                             u" and " + ShrNamed(entry->display) + u" both store " +
-                                             ShrNamed(entry->value) + u", which is shown as the first of them.");
+    if (comma == column.values.npos || choices.size() != 1 || column.values.ends_with(u'/'))
+        return {};
+    std::u16string several = column.values;
+    std::ranges::replace(several, column.values[comma], u'/');
+    return u"values=" + ShrNamed(column.values) + u" is a single choice. Did you mean " + ShrNamed(several + u"/") +
+           u"?";
+}
+
+// "Open=1/Paid=2/", where a tab should stand.
+std::u16string faultOfCodes(const RFColumnDef& column, const Choices& choices) {
+    const auto hasSign = [](const RFCodeTableEntry& choice) {
+        return choice.display.find(u'=') != choice.display.npos;
+    };
+    const bool hasCodes = column.values.find(u'\t') != column.values.npos;
+    return choices.empty() || hasCodes || !std::ranges::all_of(choices, hasSign)
+               ? u""
+               : u"values=" + ShrNamed(column.values) +
+                     u" stores all that people see. Between a word and its code stands \"~t\".";
+}
+
+std::u16string faultOfTwins(const RFColumnDef&, const Choices& choices) {
+    for (const RFCodeTableEntry& choice : choices)
+        if (const auto first = std::ranges::find(choices, choice.value, &RFCodeTableEntry::value);
+            first->display != choice.display)
+            return u"Its choices " + ShrNamed(first->display) + u" and " + ShrNamed(choice.display) + u" both store " +
+                   ShrNamed(choice.value) + u", which is shown as the first of them.";
+    return {};
+}
+
+std::u16string faultOfLength(const RFColumnDef& column, const Choices& choices) {
     const std::u16string initial = rfInitialText(column.initial);
     const size_t room = rfIsText(column.type) && column.length > 1 ? size_t(column.length) - 1 : SIZE_MAX;
-    const auto isLong = [&](const RFCodeTableEntry& entry) {
-        return entry.value.size() > room && entry.value != kNullCode;
+    const auto isLong = [&](const RFCodeTableEntry& choice) {
+        return choice.value.size() > room && choice.value != kNullCode;
     };
-    const auto longEntry = std::ranges::find_if(entries, isLong);
-    if (longEntry != entries.end() || initial.size() > room)
-        return rfTellDoubt(
-            instance, ShrNamed(column.name) + u": There is no room in char(" + ShrIntegerText(int64_t(room)) +
-                          u") for " + ShrNamed(longEntry != entries.end() ? longEntry->value : initial) +
-                          u", which its " + (longEntry != entries.end() ? u"choices" : u"initial=") + u" would store.");
-    if (initial.empty() || std::ranges::count(entries, initial, &RFCodeTableEntry::value) > 0)
-        return;
-    const auto shown = std::ranges::find(entries, initial, &RFCodeTableEntry::display);
+    const auto choice = std::ranges::find_if(choices, isLong);
+    const bool isChoice = choice != choices.end();
+    return isChoice || initial.size() > room
+               ? u"There is no room in char(" + ShrIntegerText(int64_t(room)) + u") for " +
+                     ShrNamed(isChoice ? choice->value : initial) + u", which its " +
+                     (isChoice ? u"choices" : u"initial=") + u" would store."
+               : u"";
+}
+
+std::u16string faultOfInitial(const RFColumnDef& column, const Choices& choices) {
+    const std::u16string initial = rfInitialText(column.initial);
+    if (initial.empty() || std::ranges::count(choices, initial, &RFCodeTableEntry::value) > 0)
+        return {};
+    const std::u16string given = u"initial=" + ShrNamed(column.initial);
+    const auto shown = std::ranges::find(choices, initial, &RFCodeTableEntry::display);
+    if (shown != choices.end())
+        return given + u" is what people see. Write what is stored: " + ShrNamed(shown->value) + u".";
     const bool isChoice = column.object && column.object->edit.control().isChoice && rfIsText(column.type);
-    if (shown != entries.end())
-        rfTellDoubt(instance, ShrNamed(column.name) + u": initial=" + ShrNamed(column.initial) +
-                                  u" is what people see. Write what is stored: " + ShrNamed(shown->value) + u".");
-    else if (isChoice && !entries.empty())
-        rfTellDoubt(instance, ShrNamed(column.name) + u": initial=" + ShrNamed(column.initial) +
-                                  u" is none of its choices, and would be stored. Write one of them, such as " +
-                                  ShrNamed(entries.front().value) + u".");
+    return isChoice && !choices.empty() ? given +
+                                              u" is none of its choices, and would be stored. Write one of them, "
+                                              u"such as " +
+                                              ShrNamed(choices.front().value) + u"."
+                                        : u"";
+}
+
+// The first fault may be the cause of the others.
+void tellChoices(RFInstance& instance, const RFColumnDef& column) {
+    const Choices choices = rfReadCodeTable(column.values);
+    for (const auto faultOf : {faultOfSeparators, faultOfCodes, faultOfTwins, faultOfLength, faultOfInitial})
+        if (const std::u16string fault = faultOf(column, choices); !fault.empty())
+            return rfTellDoubt(instance, ShrNamed(column.name) + u": " + fault);
 }
 
 // Of a copied line that kept its place. One of the two cannot be seen.

@@ -105,29 +105,41 @@ void BGRGRAPH::MarkDirty() {
         home.instance->display->invalidateAll(false);
 }
 
+// A scatter graph has numbers on this axis, all others what their categories are.
+void BGRGRAPH::adaptCategoryAxis(BGRGraphType next) {
+    if (m_type != BGRGraphType::scatter && next != BGRGraphType::scatter)
+        return;
+    const RFValue* const first = categories.GetAt(1);
+    if (m_type == BGRGraphType::scatter)
+        categoryAxis.takeDataType(first ? first->type() : RFValueType::string);
+    else if (const RFValue* const x = extremeX().largest;
+             x && !first) // of points that it had as a scatter graph before
+        categoryAxis.takeDataType(x->type());
+    categoryAxis.labelText.keepDisplayFormat(zivGetDefaultNumberFormat());
+}
+
+void BGRGRAPH::takeUsualView() {
+    const bool isPie3D = m_type == BGRGraphType::pie3D;
+    elevation = isPie3D ? -60 : 20;
+    rotation = -20;
+    perspective = isPie3D ? 1 : 2;
+    depth = isPie3D ? 0.5 : 1;
+}
+
 int BGRGRAPH::SetGraphType(BGRGraphType type, bool withTestData) {
     if (type == m_type)
         return kGraphUnchanged;
     markChanged();
     if (m_anchor)
         m_anchor->DestroyExpressionAnchor();
-    if (m_type == BGRGraphType::scatter) // it needed numbers on this axis, the new type takes what the categories are
-        categoryAxis.takeDataType(categories.GetAt(1) ? categories.GetAt(1)->type() : RFValueType::string);
-    if (const RFValue* x = type == BGRGraphType::scatter ? extremeX().largest : nullptr; x && !categories.GetAt(1))
-        categoryAxis.takeDataType(x->type()); // of the points that it had as a scatter graph before
-    if (m_type == BGRGraphType::scatter || type == BGRGraphType::scatter)
-        categoryAxis.labelText.keepDisplayFormat(zivGetDefaultNumberFormat());
+    adaptCategoryAxis(type);
     m_type = type;
     if (const TypeFacts* facts = factsOf(type)) {
         m_baseType = facts->base;
         is3D = facts->is3D;
         objects3D = facts->objects3D;
         stacked = facts->stacked;
-        const bool isPie3D = type == BGRGraphType::pie3D;
-        elevation = isPie3D ? -60 : 20;
-        rotation = -20;
-        perspective = isPie3D ? 1 : 2;
-        depth = isPie3D ? 0.5 : 1;
+        takeUsualView();
         nullDataPlotOption = type == BGRGraphType::line ? 0 : nullDataPlotOption;
         legend.text.expression = defaultExpression(BGRText::legend, m_baseType);
         for (BGRAXIS* axis : {&seriesAxis, &categoryAxis, &valueAxis})

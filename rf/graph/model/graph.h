@@ -177,6 +177,8 @@ private:
     int setClamped(int16_t& setting, int value, int lowest, int highest);
     int setPercent(double& setting, int percent, int lowest, int highest);
     void takeDataType(BGRAXIS&, RFValueType);
+    void adaptCategoryAxis(BGRGraphType next);
+    void takeUsualView();
     int sortedPlaceOfSeries(std::u16string_view name) const;
     int insertSeries(std::u16string_view name, int position);
     void colorSeries(int number, uint32_t background);

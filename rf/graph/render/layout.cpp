@@ -290,6 +290,11 @@ private:
             area(seriesTitle) = CVRect::at(all.right - m_gap.width - seriesStrip, frame.top,
                                            std::min(seriesName, seriesStrip), frame.height());
         }
+        fitAxisTitles();
+    }
+
+    void fitAxisTitles() {
+        const CVRect& frame = area(plot);
         if (m_graph.GetHorizontalAxis().titleText.font.escapement == 0)
             shrink(zivTitleOf(m_horizontal), &CVSize::width, frame.width(), m_smallest);
         if (BGRLettering(m_graph.GetVerticalAxis().titleText).isUpright())

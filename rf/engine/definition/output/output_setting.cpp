@@ -61,22 +61,18 @@ const RFAttributeCodec kRFEnumeration = {
     },
     writeCode};
 
-const RFAttributeCodec kRFCode = {[](RFCompileContext& context, const RFAttribute& attribute, void* member) {
-                                      auto value = readCode(context, attribute);
-                                      bool isKnown = value && attribute.range.contains(*value);
-                                      if (context.isModifying()) {
-                                          at<int32_t>(member) = isKnown ? *value : -1;
-                                          return isKnown;
-                                      }
-                                      at<int32_t>(member) = isKnown ? *value : 0;
-                                      return value.has_value();
-                                  },
-                                  [](RFDescribeContext& context, const RFAttribute& attribute, const void* member) {
-                                      int32_t value = at<int32_t>(member);
-                                      context.answerText(attribute.range.contains(value) ? ShrIntegerText(value)
-                                                                                         : u"!");
-                                  },
-                                  writeCode};
+const RFAttributeCodec kRFCode = {
+    [](RFCompileContext& context, const RFAttribute& attribute, void* member) {
+        const std::optional<int32_t> value = readCode(context, attribute);
+        const bool isKnown = value && attribute.range.contains(*value), isModifying = context.isModifying();
+        at<int32_t>(member) = isKnown ? *value : isModifying ? -1 : 0;
+        return isModifying ? isKnown : value.has_value();
+    },
+    [](RFDescribeContext& context, const RFAttribute& attribute, const void* member) {
+        const int32_t value = at<int32_t>(member);
+        context.answerText(attribute.range.contains(value) ? ShrIntegerText(value) : u"!");
+    },
+    writeCode};
 
 const RFAttributeCodec kRFSwitchProperty = {
     [](RFCompileContext& context, const RFAttribute&, void* member) {

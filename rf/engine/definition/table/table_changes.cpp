@@ -167,6 +167,24 @@ bool rfModifyDestroyColumn(RFModifyContext& context) {
     return true;
 }
 
+// Objects follow their columns by name. Gives those whose column is gone.
+static std::vector<RFGob*> followColumns(const RFInstance& instance, const RFColumnTable& old) {
+    std::vector<RFGob*> orphans;
+    instance.report->forEachObject([&](RFGob& object) {
+        int16_t* const shown = shownColumn(object);
+        if (!shown)
+            return;
+        *shown = int16_t(instance.columns->numberOf(old.columns[*shown].name));
+        RFColumnDef& column = instance.columns->columns[*shown];
+        auto* value = object.kind == RFObjectKind::column ? static_cast<RFColumnGob*>(&object) : nullptr;
+        if (*shown == 0 || (!value && !column.isBlob()))
+            orphans.push_back(&object);
+        else if (value && value->editAs<RFCheckBoxSettings>())
+            column.values = rfColumnCheckBoxCodeTable(value->edit);
+    });
+    return orphans;
+}
+
 bool rfModifyTable(RFModifyContext& context) {
     const RFDataRows dataRows(context.instance);
     if (!context.scanner.expect(ShrTokenClass::open))
@@ -181,21 +199,8 @@ bool rfModifyTable(RFModifyContext& context) {
     instance.report->ShareDataOff();
     instance.report->table->connection.retrieve = nullptr;
 
-    // Objects follow their columns by name; those whose column is gone go with it.
-    std::unique_ptr<RFColumnTable> old = std::exchange(instance.columns, std::move(parts->columns));
-    std::vector<RFGob*> orphans;
-    instance.report->forEachObject([&](RFGob& object) {
-        int16_t* const shown = shownColumn(object);
-        if (!shown)
-            return;
-        *shown = int16_t(instance.columns->numberOf(old->columns[*shown].name));
-        RFColumnDef& column = instance.columns->columns[*shown];
-        auto* value = object.kind == RFObjectKind::column ? static_cast<RFColumnGob*>(&object) : nullptr;
-        if (*shown == 0 || (!value && !column.isBlob()))
-            orphans.push_back(&object);
-        else if (value && value->editAs<RFCheckBoxSettings>())
-            column.values = rfColumnCheckBoxCodeTable(value->edit);
-    });
+    const std::unique_ptr<RFColumnTable> old = std::exchange(instance.columns, std::move(parts->columns));
+    const std::vector<RFGob*> orphans = followColumns(instance, *old);
     rfModifyFindColumnObjects(*instance.report);
     parts->table->connection = std::move(instance.report->table->connection);
     instance.report->table = std::move(parts->table);

@@ -215,59 +215,87 @@ CVPoint cornerOfSeries(const BGRLayout& layout) {
     return {layout.isFromLeft ? frame.left : frame.right, layout.isFromBelow ? frame.top : frame.bottom};
 }
 
-// A label that would lie on the one before is left out, and one that would leave the chart is cut. Where they are
-// crowded and a legend has them, there are none.
-void DrawSeriesAxis(const BGRDrawing& drawing) {
-    const BGRAXIS& axis = drawing.graph.seriesAxis;
-    const BGRLayout& layout = drawing.layout;
-    if (!drawing.graph.is3D || axis.primaryLine == kNone)
-        return;
-    const auto [x, y] = cornerOfSeries(layout);
-    const int outwards = layout.isFromLeft ? -1 : 1, count = drawing.graph.GetSeriesCount();
-    auto placeOf = [&, x = x, y = y](int turn) {
-        return layout.view.ProjectPoint({x + outwards * layout.labelDistance(), y, Axis::depthOfSeries(drawing, turn)})
-            .flat();
-    };
-    // From one line of writing to the next, as these are turned.
-    const auto distance = [](const BGRLettering& written, CVPoint from, CVPoint to) {
-        const CVPoint across = written.turned(0, 1000);
-        return int(std::abs(int64_t(to.x - from.x) * across.x + int64_t(to.y - from.y) * across.y) / 1000);
-    };
-    const auto spacing = [&](const BGRLettering& written) {
-        return count < 2 ? INT_MAX : distance(written, placeOf(count - 2), placeOf(count - 1));
-    };
-    if (const BGRLettering& usual = drawing.scene.lettering(axis.labelText);
-        drawing.rules.isModernLook && !layout.area(BGRArea::legend).isEmpty() && usual.lineHeight() > spacing(usual))
-        return;
-    const BGRLettering& lettering = drawing.letteringThat(
-        axis.labelText, [&](const BGRLettering& tried) { return tried.lineHeight() * 4 / 5 < spacing(tried); });
-    const int air = lettering.lineHeight() / 10;
-    const BGRTextAlignment alignment = {layout.isFromLeft ? BGRAlignment::right : BGRAlignment::left,
-                                        layout.isFromBelow ? BGRVerticalAlignment::bottom : BGRVerticalAlignment::top};
-    CVRect taken;
-    std::optional<CVPoint> last;
-    int turn = -1;
-    for (const int number : zivSeriesFromFront(drawing.graph)) {
-        if (!zivIsNth(++turn, axis.labelEveryN) || drawing.texts.at(BGRText::seriesLabels, number).text.empty())
-            continue;
-        const int z = Axis::depthOfSeries(drawing, turn);
-        if (const auto [from, to] = tickSpan(axis.majorTick, x, layout.majorTick, outwards);
-            axis.majorTick != BGRTick::none)
-            AddLine(drawing, axis, {from, y, z}, {to, y, z}, BGRLineStyle::solid);
-        BGRPlacedText text = {&lettering, drawing.texts.at(BGRText::seriesLabels, number), placeOf(turn), alignment};
-        if (lettering.escapement() == 0)
-            text.shown.text =
-                lettering.shortened(text.shown.text, layout.isFromLeft ? text.at.x - layout.besideLegend.left
-                                                                       : layout.besideLegend.right - text.at.x);
-        const CVRect block = zivBoundsOf(lettering.cornersOf(text.shown.text, text.at, alignment)).grown(0, -air);
-        if (lettering.isSlanted() ? last && distance(lettering, *last, text.at) < lettering.lineHeight() * 4 / 5
-                                  : block.intersects(taken))
-            continue;
-        taken = block;
-        last = text.at;
-        drawing.addLabel({{BGRObjectKind::series, axis.GetObjectCode(), number}}, std::move(text), true);
+// The names of the series along the depth.
+class SeriesAxis {
+public:
+    explicit SeriesAxis(const BGRDrawing& drawing)
+        : m_drawing(drawing), m_layout(drawing.layout), m_axis(drawing.graph.seriesAxis),
+          m_corner(cornerOfSeries(m_layout)), m_outwards(m_layout.isFromLeft ? -1 : 1) {}
+
+    void add() {
+        const auto fits = [this](const BGRLettering& tried) { return tried.lineHeight() * 4 / 5 < spacingOf(tried); };
+        if (!isLeftToLegend())
+            addNames(m_drawing.letteringThat(m_axis.labelText, fits));
     }
-}
+
+private:
+    CVPoint placeOf(int turn) const {
+        const int x = m_corner.x + m_outwards * m_layout.labelDistance();
+        return m_layout.view.ProjectPoint({x, m_corner.y, Axis::depthOfSeries(m_drawing, turn)}).flat();
+    }
+
+    // From one line of writing to the next, as they are turned.
+    static int distance(const BGRLettering& lettering, CVPoint from, CVPoint to) {
+        constexpr int kFine = 1000;
+        const CVPoint across = lettering.turned(0, kFine);
+        return int(std::abs(int64_t(to.x - from.x) * across.x + int64_t(to.y - from.y) * across.y) / kFine);
+    }
+    int spacingOf(const BGRLettering& lettering) const {
+        const int count = m_drawing.graph.GetSeriesCount();
+        return count < 2 ? INT_MAX : distance(lettering, placeOf(count - 2), placeOf(count - 1));
+    }
+
+    bool isLeftToLegend() const {
+        const BGRLettering& usual = m_drawing.scene.lettering(m_axis.labelText);
+        return m_drawing.rules.isModernLook && !m_layout.area(BGRArea::legend).isEmpty() &&
+               usual.lineHeight() > spacingOf(usual);
+    }
+
+    void addNames(const BGRLettering& lettering) {
+        int turn = -1;
+        for (const int number : zivSeriesFromFront(m_drawing.graph)) {
+            const BGRShownText& name = m_drawing.texts.at(BGRText::seriesLabels, number);
+            if (!zivIsNth(++turn, m_axis.labelEveryN) || name.text.empty())
+                continue;
+            addTick(Axis::depthOfSeries(m_drawing, turn));
+            addName(lettering, name, number, placeOf(turn));
+        }
+    }
+
+    void addTick(int z) const {
+        const auto [from, to] = tickSpan(m_axis.majorTick, m_corner.x, m_layout.majorTick, m_outwards);
+        if (m_axis.majorTick != BGRTick::none)
+            AddLine(m_drawing, m_axis, {from, m_corner.y, z}, {to, m_corner.y, z}, BGRLineStyle::solid);
+    }
+
+    // One that would lie on the last is left out, and one that would leave the chart is cut.
+    void addName(const BGRLettering& lettering, BGRShownText name, int number, CVPoint at) {
+        const CVRect& room = m_layout.besideLegend;
+        if (lettering.escapement() == 0)
+            name.text = lettering.shortened(name.text, m_layout.isFromLeft ? at.x - room.left : room.right - at.x);
+        const BGRTextAlignment alignment = {m_layout.isFromLeft ? BGRAlignment::right : BGRAlignment::left,
+                                            m_layout.isFromBelow ? BGRVerticalAlignment::bottom
+                                                                 : BGRVerticalAlignment::top};
+        const int height = lettering.lineHeight();
+        const CVRect block = zivBoundsOf(lettering.cornersOf(name.text, at, alignment)).grown(0, -height / 10);
+        const bool isCovered = lettering.isSlanted() ? m_last && distance(lettering, *m_last, at) < height * 4 / 5
+                                                     : block.intersects(m_taken);
+        if (isCovered)
+            return;
+        m_last = at;
+        m_taken = block;
+        m_drawing.addLabel({{BGRObjectKind::series, m_axis.GetObjectCode(), number}},
+                           {&lettering, std::move(name), at, alignment}, true);
+    }
+
+    const BGRDrawing& m_drawing;
+    const BGRLayout& m_layout;
+    const BGRAXIS& m_axis;
+    const CVPoint m_corner;
+    const int m_outwards;
+    std::optional<CVPoint> m_last; // where the last name begins
+    CVRect m_taken;                // by it
+};
 
 void BuildBackWall(const BGRDrawing& drawing) {
     const BGRAXIS& axis = drawing.graph.seriesAxis;
@@ -293,7 +321,8 @@ void zivAddAxisPlanes(const BGRDrawing& drawing) {
 }
 
 void zivAddAxes(const BGRDrawing& drawing) {
-    DrawSeriesAxis(drawing);
+    if (drawing.graph.is3D && drawing.graph.seriesAxis.primaryLine != kNone)
+        SeriesAxis(drawing).add();
     for (const bool isHorizontal : {true, false})
         Axis(drawing, isHorizontal).add();
 }
