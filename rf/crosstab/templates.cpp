@@ -351,34 +351,43 @@ private:
         const RFUnits units = {.kind = m_instance.units.kind};
         m_left -= m_isFromRight ? widthOf(column) : 0;
         const int64_t shift = int64_t(units.fromPixelsX(m_left)) - rfDesignedValue(column.head->x);
+        widenHeadings(column);
+        m_heads.push_back(nullptr);
+        for (const Template::Object& object : column.objects)
+            copyTo(column, object, shift);
+        ++column.copyCount;
+        if (!m_isFromRight)
+            m_left = int32_t(std::min<int64_t>(int64_t(m_left) + widthOf(column), INT32_MAX));
+    }
+
+    // Those of the keys reach over this column, too; or they end before it.
+    void widenHeadings(const Template& column) {
         const bool isUnderKeys = column.role == Role::value || column.role == Role::perGroup;
         for (std::vector<size_t>& open : m_openHeadings) {
             open.resize(isUnderKeys ? open.size() : 0);
             for (const size_t heading : open)
                 ++m_headings[heading].count;
         }
-        m_heads.push_back(nullptr);
-        for (const Template::Object& object : column.objects) {
-            const RFGob& original = *object.original;
-            const bool isSpanning = spans(original, column);
-            if ((column.copyCount > 0 && isTitleOfAllKeys(original)) || (isSpanning && isCovered(original)))
-                continue;
-            const auto name = m_aim.names.find(original.name);
-            RFGob* const copy =
-                copyObject(object, name == m_aim.names.end() || column.copyCount == 0 ? original.name : name->second,
-                           shift, placeholdersOf(original, column));
-            if (&original == column.head)
-                m_heads.back() = static_cast<RFDataGob*>(copy);
-            if (copy && copy->kind == RFObjectKind::text && isTitleOfAllKeys(original))
-                (column.isRepeated() ? m_titlesOfKeys : m_titles).push_back(static_cast<RFTextGob*>(copy));
-            if (copy && isSpanning) {
-                m_openHeadings[size_t(keyLevelOf(original) + 1)].push_back(m_headings.size());
-                m_headings.push_back({static_cast<RFBoxGob*>(copy), m_heads.size() - 1, 1});
-            }
+    }
+
+    // Nothing where a heading of an earlier column stands for this one.
+    void copyTo(const Template& column, const Template::Object& object, int64_t shift) {
+        const RFGob& original = *object.original;
+        const bool isSpanning = spans(original, column);
+        if ((column.copyCount > 0 && isTitleOfAllKeys(original)) || (isSpanning && isCovered(original)))
+            return;
+        const auto name = m_aim.names.find(original.name);
+        RFGob* const copy =
+            copyObject(object, name == m_aim.names.end() || column.copyCount == 0 ? original.name : name->second, shift,
+                       placeholdersOf(original, column));
+        if (&original == column.head)
+            m_heads.back() = static_cast<RFDataGob*>(copy);
+        if (copy && copy->kind == RFObjectKind::text && isTitleOfAllKeys(original))
+            (column.isRepeated() ? m_titlesOfKeys : m_titles).push_back(static_cast<RFTextGob*>(copy));
+        if (copy && isSpanning) {
+            m_openHeadings[size_t(keyLevelOf(original) + 1)].push_back(m_headings.size());
+            m_headings.push_back({static_cast<RFBoxGob*>(copy), m_heads.size() - 1, 1});
         }
-        ++column.copyCount;
-        if (!m_isFromRight)
-            m_left = int32_t(std::min<int64_t>(int64_t(m_left) + widthOf(column), INT32_MAX));
     }
 
     void set(RFProperty& property, std::u16string_view source) {

@@ -225,28 +225,28 @@ bool rfSyntaxParseSummary(RFCompileContext& context) {
     return parseBand(context, *context.instance.report->summary);
 }
 
+// As in header[2].
+static RFBand* numberedHeader(RFCompileContext& context, int number) {
+    const auto& headers = context.instance.report->headers;
+    const auto found = std::ranges::find_if(headers, [&](const auto& band) { return band->index + 1 == number; });
+    if (found != headers.end())
+        return found->get();
+    const std::u16string band = u"header[" + ShrIntegerText(number) + u"]";
+    context.refuse(u"There is no band " + band + u": its statement, " + band + u"(height=...), must stand before.");
+    return nullptr;
+}
+
 RFBand* rfSyntaxParseBandRef(RFCompileContext& context) {
-    auto name = context.readWord();
+    const auto name = context.readWord();
     if (!name)
         return nullptr;
-    int number = 0;
-    if (auto punctuation = context.scanner.next(ShrTokenClass::punctuation); punctuation == u"[") {
-        auto given = context.readInteger();
-        if (!given || !context.scanner.accept(u']') || *name != u"header")
-            return nullptr;
-        number = std::max(*given, 1);
+    if (context.scanner.next(ShrTokenClass::punctuation) == u"[") {
+        const auto number = context.readInteger();
+        const bool isWhole = number && context.scanner.accept(u']') && *name == u"header";
+        return isWhole ? numberedHeader(context, std::max(*number, 1)) : nullptr;
     }
 
     RFRowframe& report = *context.instance.report;
-    if (number != 0) {
-        auto found = std::find_if(report.headers.begin(), report.headers.end(),
-                                  [&](const auto& header) { return header->index + 1 == number; });
-        if (found != report.headers.end())
-            return found->get();
-        const std::u16string band = u"header[" + ShrIntegerText(number) + u"]";
-        context.refuse(u"There is no band " + band + u": its statement, " + band + u"(height=...), must stand before.");
-        return nullptr;
-    }
     if (*name == u"detail")
         return report.detail.get();
     if (*name == u"header")
