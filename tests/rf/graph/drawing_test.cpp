@@ -176,11 +176,14 @@ TEST(GraphDrawing, ADenseScreenShowsChartsInAllItsDots) {
     }
 }
 
-// Two of them let half of the light through where they lie over each other. One alone has nothing to show.
+// Each is half white and lets half through. One alone has nothing to show.
 TEST(GraphDrawing, AnAreaIsSeenThroughTheOneInFrontOfIt) {
     DrawnChart chart(Type::area, {{25, 25}, {50, 50}});
     chart.draw();
-    const CVColor behind = cvSeenOn(kWhite, chart.colorOf(2), 70), both = cvSeenOn(behind, chart.colorOf(1), 70);
+    const auto seen = [&](int number, CVColor behind) {
+        return cvSeenOn(behind, cvSeenOn(kWhite, chart.colorOf(number), 50), 50);
+    };
+    const CVColor behind = seen(2, kWhite), both = seen(1, behind);
     const auto differ = [](CVColor a, CVColor b) {
         return std::max({std::abs(cvRed(a) - cvRed(b)), std::abs(cvGreen(a) - cvGreen(b)),
                          std::abs(cvBlue(a) - cvBlue(b))}) > 2;

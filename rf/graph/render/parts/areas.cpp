@@ -46,7 +46,7 @@ public:
         : m_drawing(drawing), m_frame(drawing.layout.frame()), m_ends{m_frame.bottom - 1, m_frame.top + 1},
           m_base(baseLineOf(drawing, m_ends) + drawing.rules.isSmooth), m_count(drawing.graph.GetPointCount()),
           m_spacing((m_frame.width() - 1.) / std::max(drawing.bars.places.count() - 1, 1.)),
-          m_transparency(drawing.rules.isSmooth ? transparencyOf(zivBodyCount(drawing.graph)) : 0) {}
+          m_areVeils(drawing.rules.isSmooth && zivBodyCount(drawing.graph) > 1) {}
 
     void add(int number, int layer) {
         const BGRSERIES& series = *m_drawing.graph.GetSeries(number);
@@ -54,11 +54,7 @@ public:
             const QMCPPDRAWCONTEXT colors = series.colorsOf(*series.GetItem(position));
             if (colors != m_piece.colors)
                 finish();
-            m_piece = {.meaning = zivSeriesMeaning(number, 0),
-                       .colors = colors,
-                       .layer = layer,
-                       .isSeamless = true,
-                       .transparency = m_transparency};
+            m_piece = {.meaning = zivSeriesMeaning(number, 0), .colors = colors, .layer = layer, .isSeamless = true};
         };
         for (int position = 1; position <= series.GetItemCount(); position++) {
             const std::optional<BGRSpot> spot = spotOf(series, position);
@@ -78,8 +74,16 @@ public:
     }
 
 private:
-    // In percent: where all of them lie over each other, they let half of the light through.
-    static uint8_t transparencyOf(int series) { return series > 1 ? uint8_t(100 * std::pow(0.5, 1. / series)) : 0; }
+    // Pale and half transparent: however many lie over each other, they stay light, and the first is seen best.
+    BGRDRAWOBJECT veil() const {
+        constexpr int kHalf = 50; // percent
+        const uint32_t behind = m_drawing.graph.colors.background;
+        BGRDRAWOBJECT area = m_piece;
+        if (area.colors.color <= kWhite)
+            area.colors.color = cvSeenOn(behind <= kWhite ? behind : kWhite, area.colors.color, kHalf);
+        area.transparency = kHalf;
+        return area;
+    }
 
     std::optional<BGRSpot> spotOf(const BGRSERIES& series, int position) const {
         const std::optional<double> place = zivPlaceOfPoint(m_drawing, series, position);
@@ -111,7 +115,7 @@ private:
         if (!m_outline.isEmpty()) {
             std::vector<CVPoint> corners = m_outline.points();
             corners.push_back({corners.back().x + 1, corners.back().y});
-            addArea(m_piece, std::move(corners));
+            addArea(m_areVeils ? veil() : m_piece, std::move(corners));
         }
         m_outline.clear();
         finishEdge();
@@ -127,11 +131,8 @@ private:
     void addSliver(const BGRSpot& spot, int position) const {
         const int left = spot.along + (position == 1 ? 1 : position == m_count ? -2 : -1);
         const int top = m_ends.at(std::clamp(spot.across, 0., 1.));
-        if (!spot.isSeen() && std::abs(top - m_base) <= 1)
-            return;
-        BGRDRAWOBJECT sliver = m_piece;
-        sliver.transparency = 0; // or nobody would see it
-        addArea(sliver, {{left, top}, {left + 2, top}});
+        if (spot.isSeen() || std::abs(top - m_base) > 1)
+            addArea(m_piece, {{left, top}, {left + 2, top}}); // as a veil, nobody would see it
     }
 
     void addPoint(int number, int position, CVPoint at) const {
@@ -155,7 +156,7 @@ private:
     const BGRAxisEnds m_ends;
     const int m_base, m_count;
     const double m_spacing;
-    const uint8_t m_transparency;
+    const bool m_areVeils;
     BGRDRAWOBJECT m_piece;
     BGRTrace m_outline, m_edge;
 };
