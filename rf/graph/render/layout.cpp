@@ -8,6 +8,7 @@
 #include "rf/graph/render/scene/scene.h"
 #include "rf/graph/render/texts.h"
 
+#include <climits>
 #include <numeric>
 
 namespace {
@@ -260,7 +261,8 @@ private:
             writeNames({.isHorizontal = false, .room = m_width / 3 - distance}, all.height() * 4 / 5);
         int labelsBeside = std::min(m_width / 3, measure(zivLabelsOf(m_vertical)).width) + distance;
         int titleBeside = std::min(m_width / 4, measure(zivTitleOf(m_vertical)).width);
-        const int seriesLabels = m_graph.is3D ? std::min(m_width / 3, measure(BGRText::seriesLabels).width) : 0;
+        const bool hasNames = m_graph.is3D && m_layout.hasSeriesNames;
+        const int seriesLabels = hasNames ? std::min(m_width / 3, measure(BGRText::seriesLabels).width) : 0;
         const int seriesName = m_graph.is3D ? std::min(m_width / 5, measure(BGRText::seriesTitle).width) : 0;
         int seriesStrip = std::max(seriesLabels, seriesName); // for both
         leaveRoomForData(all.width() - indent - m_gap.width, {&labelsBeside, &titleBeside, &seriesStrip});
@@ -484,7 +486,37 @@ private:
 };
 
 BGRLayout::BGRLayout(BGRGRAPH& graph, BGRTexts& texts) {
+    const BGRTexts asWritten = graph.is3D ? texts : BGRTexts();
     BGRLayouter(*this, graph, texts).run();
+    const BGRLettering names(graph.seriesAxis.labelText);
+    const bool areInLegend = !area(BGRArea::legend).isEmpty() && zivPaintRulesOf(graph).isModernLook;
+    const bool areLong = area(BGRArea::floor).width() > graph.size.width / 8;
+    if (!graph.is3D || !hasPlot || !areInLegend ||
+        (!areLong && names.lineHeight() <= spacingOfSeriesNames(graph, names)))
+        return;
+    *this = {};
+    hasSeriesNames = false; // the chart takes their room
+    texts = asWritten;      // without the line breaks of the first attempt
+    BGRLayouter(*this, graph, texts).run();
+}
+
+CVPoint BGRLayout::cornerOfSeries() const {
+    return {isFromLeft ? frame().left : frame().right, isFromBelow ? frame().top : frame().bottom};
+}
+
+int BGRLayout::depthOfSeries(const BGRGRAPH& graph, int turn) const {
+    const double slot = BGRBarGeometry(graph).zivSeriesBarWidth(depth);
+    return int(slot * (turn * (1 + graph.gap) + 0.5) + 0.5);
+}
+
+CVPoint BGRLayout::placeOfSeriesName(const BGRGRAPH& graph, int turn) const {
+    const auto [x, y] = cornerOfSeries();
+    return view.ProjectPoint({x + (isFromLeft ? -1 : 1) * labelDistance(), y, depthOfSeries(graph, turn)}).flat();
+}
+
+int BGRLayout::spacingOfSeriesNames(const BGRGRAPH& graph, const BGRLettering& lettering) const {
+    const int last = graph.GetSeriesCount() - 1;
+    return last < 1 ? INT_MAX : lettering.distance(placeOfSeriesName(graph, last - 1), placeOfSeriesName(graph, last));
 }
 
 bool BGRLayout::takesTitle(const BGRGRAPH& graph, std::u16string_view text) {

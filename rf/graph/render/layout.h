@@ -10,6 +10,7 @@
 #include <array>
 #include <string_view>
 
+class BGRLettering;
 class BGRTexts;
 
 class BGRLayout {
@@ -30,6 +31,14 @@ public:
     // Seen from below, the horizontal axis lies on top; from the left, the vertical axis and that of the series change
     // sides.
     bool isFromBelow = false, isFromLeft = false;
+
+    // In 3-D the series follow each other along the depth. Their names stand there, unless a legend has them and there
+    // is little room.
+    bool hasSeriesNames = true;
+    CVPoint cornerOfSeries() const; // where their axis begins: the open corner of the floor
+    int depthOfSeries(const BGRGRAPH&, int turn) const;
+    CVPoint placeOfSeriesName(const BGRGRAPH&, int turn) const;
+    int spacingOfSeriesNames(const BGRGRAPH&, const BGRLettering&) const;
 
     const CVRect& area(BGRArea which) const { return m_areas[size_t(which)]; }
     const CVRect& frame() const { return area(BGRArea::plot); }

@@ -52,6 +52,22 @@ TEST(GraphLayout, TheLegendTakesItsRoomFromTheBody) {
     EXPECT_TRUE(chart.layout().area(BGRArea::legend).isEmpty());
 }
 
+// They need their room beside a 3-D chart only where they are written there.
+TEST(GraphLayout, NamesThatTheLegendHasTakeNoRoomAtTheDepth) {
+    for (const std::u16string name : {u"Bath", u"Wholesale, Asia and Pacific"})
+        for (const auto place : {BGRLegendPlace::none, BGRLegendPlace::top}) {
+            DrawnChart chart(Type::column3D, {{5, 9}});
+            const RFValue category = RFValueView::ofText(u"c1");
+            chart.series(chart.graph.appendSeries(name)).InsertItemValues(0, &category, RFValueView::ofNumber(8));
+            chart.graph.legend.position = place;
+            chart.draw();
+            const bool isWritten = place == BGRLegendPlace::none || name == u"Bath";
+            EXPECT_EQ(chart.layout().hasSeriesNames, isWritten) << ShrToUtf8(name);
+            EXPECT_EQ(chart.layout().frame().right > 360, !isWritten) << ShrToUtf8(name);
+            EXPECT_EQ(std::ranges::count(chart.texts(), ShrToUtf8(name)), isWritten + (place == BGRLegendPlace::top));
+        }
+}
+
 TEST(GraphLayout, NamesOfTwoLinesStayInTheLegendAndHideNoOthers) {
     for (const auto place : {BGRLegendPlace::right, BGRLegendPlace::bottom, BGRLegendPlace::top})
         for (const int count : {3, 24}) {

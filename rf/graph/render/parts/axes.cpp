@@ -61,7 +61,7 @@ public:
         const BGRAXIS& series = m_graph.seriesAxis;
         for (int turn = 0; turn < m_graph.GetSeriesCount() && m_axis.frame != kNone && series.primaryLine != kNone;
              turn++) {
-            const int z = depthOfSeries(m_drawing, turn);
+            const int z = m_layout.depthOfSeries(m_graph, turn);
             AddLine(m_drawing, series, point(m_ends.start, m_edge, z), point(m_ends.end, m_edge, z),
                     series.majorGridLine);
         }
@@ -93,11 +93,6 @@ public:
         if (const std::optional<int> origin = originInside(m_axis, m_ends))
             AddLine(m_drawing, m_other, point(*origin, m_edge), point(*origin, m_farEdge), m_axis.originLine,
                     kFrontLayer);
-    }
-
-    static int depthOfSeries(const BGRDrawing& drawing, int turn) {
-        const double slot = drawing.bars.zivSeriesBarWidth(drawing.layout.depth);
-        return int(slot * (turn * (1 + drawing.graph.gap) + 0.5) + 0.5);
     }
 
 private:
@@ -209,63 +204,35 @@ private:
     const std::optional<int> m_otherOrigin;
 };
 
-// Where the axis of the series begins: at the open corner of the floor.
-CVPoint cornerOfSeries(const BGRLayout& layout) {
-    const CVRect& frame = layout.frame();
-    return {layout.isFromLeft ? frame.left : frame.right, layout.isFromBelow ? frame.top : frame.bottom};
-}
-
 // The names of the series along the depth.
 class SeriesAxis {
 public:
     explicit SeriesAxis(const BGRDrawing& drawing)
-        : m_drawing(drawing), m_layout(drawing.layout), m_axis(drawing.graph.seriesAxis),
-          m_corner(cornerOfSeries(m_layout)), m_outwards(m_layout.isFromLeft ? -1 : 1) {}
+        : m_drawing(drawing), m_graph(drawing.graph), m_layout(drawing.layout), m_axis(drawing.graph.seriesAxis) {}
 
     void add() {
-        const auto fits = [this](const BGRLettering& tried) { return tried.lineHeight() * 4 / 5 < spacingOf(tried); };
-        if (!isLeftToLegend())
-            addNames(m_drawing.letteringThat(m_axis.labelText, fits));
+        addNames(m_drawing.letteringThat(m_axis.labelText, [this](const BGRLettering& tried) {
+            return tried.lineHeight() * 4 / 5 < m_layout.spacingOfSeriesNames(m_graph, tried);
+        }));
     }
 
 private:
-    CVPoint placeOf(int turn) const {
-        const int x = m_corner.x + m_outwards * m_layout.labelDistance();
-        return m_layout.view.ProjectPoint({x, m_corner.y, Axis::depthOfSeries(m_drawing, turn)}).flat();
-    }
-
-    // From one line of writing to the next, as they are turned.
-    static int distance(const BGRLettering& lettering, CVPoint from, CVPoint to) {
-        constexpr int kFine = 1000;
-        const CVPoint across = lettering.turned(0, kFine);
-        return int(std::abs(int64_t(to.x - from.x) * across.x + int64_t(to.y - from.y) * across.y) / kFine);
-    }
-    int spacingOf(const BGRLettering& lettering) const {
-        const int count = m_drawing.graph.GetSeriesCount();
-        return count < 2 ? INT_MAX : distance(lettering, placeOf(count - 2), placeOf(count - 1));
-    }
-
-    bool isLeftToLegend() const {
-        const BGRLettering& usual = m_drawing.scene.lettering(m_axis.labelText);
-        return m_drawing.rules.isModernLook && !m_layout.area(BGRArea::legend).isEmpty() &&
-               usual.lineHeight() > spacingOf(usual);
-    }
-
     void addNames(const BGRLettering& lettering) {
         int turn = -1;
-        for (const int number : zivSeriesFromFront(m_drawing.graph)) {
+        for (const int number : zivSeriesFromFront(m_graph)) {
             const BGRShownText& name = m_drawing.texts.at(BGRText::seriesLabels, number);
             if (!zivIsNth(++turn, m_axis.labelEveryN) || name.text.empty())
                 continue;
-            addTick(Axis::depthOfSeries(m_drawing, turn));
-            addName(lettering, name, number, placeOf(turn));
+            addTick(m_layout.depthOfSeries(m_graph, turn));
+            addName(lettering, name, number, m_layout.placeOfSeriesName(m_graph, turn));
         }
     }
 
     void addTick(int z) const {
-        const auto [from, to] = tickSpan(m_axis.majorTick, m_corner.x, m_layout.majorTick, m_outwards);
+        const auto [x, y] = m_layout.cornerOfSeries();
+        const auto [from, to] = tickSpan(m_axis.majorTick, x, m_layout.majorTick, m_layout.isFromLeft ? -1 : 1);
         if (m_axis.majorTick != BGRTick::none)
-            AddLine(m_drawing, m_axis, {from, m_corner.y, z}, {to, m_corner.y, z}, BGRLineStyle::solid);
+            AddLine(m_drawing, m_axis, {from, y, z}, {to, y, z}, BGRLineStyle::solid);
     }
 
     // One that would lie on the last is left out, and one that would leave the chart is cut.
@@ -278,7 +245,7 @@ private:
                                                                  : BGRVerticalAlignment::top};
         const int height = lettering.lineHeight();
         const CVRect block = zivBoundsOf(lettering.cornersOf(name.text, at, alignment)).grown(0, -height / 10);
-        const bool isCovered = lettering.isSlanted() ? m_last && distance(lettering, *m_last, at) < height * 4 / 5
+        const bool isCovered = lettering.isSlanted() ? m_last && lettering.distance(*m_last, at) < height * 4 / 5
                                                      : block.intersects(m_taken);
         if (isCovered)
             return;
@@ -289,10 +256,9 @@ private:
     }
 
     const BGRDrawing& m_drawing;
+    const BGRGRAPH& m_graph;
     const BGRLayout& m_layout;
     const BGRAXIS& m_axis;
-    const CVPoint m_corner;
-    const int m_outwards;
     std::optional<CVPoint> m_last; // where the last name begins
     CVRect m_taken;                // by it
 };
@@ -304,7 +270,7 @@ void BuildBackWall(const BGRDrawing& drawing) {
     addPlane(drawing, axis, {{{left, top, z}, {right, top, z}, {right, bottom, z}, {left, bottom, z}}});
     if (axis.primaryLine == kNone)
         return;
-    const auto [x, y] = cornerOfSeries(drawing.layout);
+    const auto [x, y] = drawing.layout.cornerOfSeries();
     const int farX = left + right - x, farY = top + bottom - y;
     AddLine(drawing, axis, {x, y, 0}, {x, y, z}, axis.primaryLine);
     AddLine(drawing, axis, {farX, farY, 0}, {farX, farY, z}, axis.secondaryLine);
@@ -321,7 +287,7 @@ void zivAddAxisPlanes(const BGRDrawing& drawing) {
 }
 
 void zivAddAxes(const BGRDrawing& drawing) {
-    if (drawing.graph.is3D && drawing.graph.seriesAxis.primaryLine != kNone)
+    if (drawing.graph.is3D && drawing.graph.seriesAxis.primaryLine != kNone && drawing.layout.hasSeriesNames)
         SeriesAxis(drawing).add();
     for (const bool isHorizontal : {true, false})
         Axis(drawing, isHorizontal).add();

@@ -118,6 +118,10 @@ CVPoint BGRLettering::turned(double along, double across) const {
     return {int(std::lround(along * m_cos + across * m_sin)), int(std::lround(across * m_cos - along * m_sin))};
 }
 
+int BGRLettering::distance(CVPoint from, CVPoint to) const {
+    return int(std::abs((to.x - from.x) * m_sin + (to.y - from.y) * m_cos));
+}
+
 CVPoint BGRLettering::AlignTextPosition(std::u16string_view text, const CVRect& box) const {
     const CVSize size = MeasureTextBlock(text);
     const int y = box.top + box.height() / 2 + 1, side = m_alignment == BGRAlignment::left    ? -1

@@ -44,6 +44,7 @@ public:
 
     // Turns a distance along and across the lines into one on the device.
     CVPoint turned(double along, double across) const;
+    int distance(CVPoint from, CVPoint to) const; // from one line of writing to another
     // The block of the text, turned about the point that it is aligned to.
     std::array<CVPoint, 4> cornersOf(std::u16string_view, CVPoint at, BGRTextAlignment) const;
     void draw(CVDevice&, const BGRShownText&, CVPoint at, BGRTextAlignment) const;
