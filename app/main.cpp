@@ -348,12 +348,11 @@ void run(const Options& options) {
     const bool savesUnseen = options.updates && !options.imports.empty() && !options.shows;
     for (const std::string& file : options.imports) {
         nameWork({options.report, login.databaseName(), file});
-        const ImportedRows rows = importRows(report, file, !options.omitsHeadings, savesUnseen);
-        if (!rows.known.empty())
-            throw std::runtime_error("nothing is saved, for these rows seem to be in " + rows.known +
-                                     " already. If they are others, say so by a + in the select, such as payer as "
-                                     "\"Name +\"; docs/importing.md shows how to add what is new alone");
-        doubts += rows.doubts.empty() ? "" : "\n\n" + rows.doubts;
+        const ImportedRows rows = importRows(report, file, !options.omitsHeadings, savesUnseen || options.shows);
+        if (!rows.known.empty() && savesUnseen)
+            throw std::runtime_error("nothing is saved, for " + rows.known);
+        for (const std::string& doubt : {rows.doubts, rows.known})
+            doubts += doubt.empty() ? "" : "\n\n" + doubt;
         sums += rows.sums.empty() ? "" : "Sums of " + file + ":\n" + rows.sums + "\n";
     }
     nameWork({options.report, login.databaseName()});

@@ -300,13 +300,21 @@ works("who cannot write the file says that the rows are saved", """ln -s /dev/fu
     [ $? = 2 ] && grep 'saved all the same' said && [ $(sqlite3 new.db 'select count(*) from p') != 0 ]""")
 refuses("what the database refuses is named as in the file", "keys.csv: line 2: ",
         "for time in 1 2; do rowframe --select 'select * from p' --db new.db --import keys.csv --update || exit 1; done")
-paid_twice = """sqlite3 paid.db 'create table payments (id integer primary key, day date, payer varchar(40), amount decimal(10, 2))'
-    printf 'day,payer,amount\n2026-01-05,Łukasz,19.99\n2026-01-06,,-2\n' > paid.csv
-    for select in 'id, day, payer, amount' "id, day, payer%s, amount"; do
-        rowframe --db paid.db --select "select $select from payments" --import paid.csv --update || exit 1
-        sqlite3 paid.db "insert or ignore into payments (id) values (99999999)"; done"""
-refuses("a bank's file that comes twice is saved once", "these rows seem to be in payments already", paid_twice % "")
-prints("unless the select says that these are others", "^5$", paid_twice % """ as 'payer +'""" + " && sqlite3 paid.db 'select count(*) from payments'")
+paid = r"""rm -f paid.db; sqlite3 paid.db 'create table payments (id integer primary key, day date, payer varchar(40), amount decimal(10, 2))'
+    printf 'Booked,payer,amount\n2026-01-05,Łukasz,19.99\n2026-01-06,,-2\n2026-01-06,,-2\n' > january.csv
+    printf 'Booked,payer,amount\n2026-01-06,,-2\n2026-01-06,,-2\n2026-01-06,,-2\n2026-02-01,Ann,7\n' > february.csv
+    import() { rowframe --db paid.db --select "select id, day as \"Booked$1\", payer, amount from payments" --import $2 --update; }
+    import '' january.csv && sqlite3 paid.db "insert or ignore into payments (id) values (99999999)" &&"""
+refuses("a bank's file that comes twice is saved once", r'all 3 rows are in payments already, from 2026-01-05 to 2026-01-06\. .*"Booked -saved"',
+        f"{paid} import '' january.csv")
+refuses("neither are payments of two statements", "2 of 4 rows are in payments already, of 2026-01-06",
+        f"{paid} import '' february.csv")
+prints("the select leaves out what is there", r"^6\|9\.99$", f"""{paid} import ' -saved' february.csv && import ' -saved' january.csv &&
+    sqlite3 paid.db 'select count(*), round(sum(amount) - 11, 2) from payments'""")
+prints("or says that these are others", "^8$", f"{paid} import ' +saved' february.csv && sqlite3 paid.db 'select count(*) from payments'")
+refuses("two files of one import may overlap, too", "february.csv: nothing is saved, for 2 of 4 rows",
+        f"""{paid} sqlite3 paid.db 'delete from payments' &&
+    rowframe --db paid.db --select 'select id, day as "Booked", payer, amount from payments' --import january.csv --import february.csv --update""")
 # Work in a report file
 kept = "rowframe regions.srf --import new.csv -o work.kvr && "
 refuses("a retrieve does not throw away what nobody has saved", "work.kvr has 2 changed rows that nobody has saved",

@@ -1,21 +1,24 @@
 #include "rf/output/import/earlier_import.h"
 
 #include "rf/data/database/connection.h"
+#include "rf/data/database/retrieve/result_columns.h"
 #include "rf/data/database/update/stored_columns.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/row_identity.h"
 #include "runtime/database/select/sql_text.h"
 #include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
 
 #include <algorithm>
+#include <map>
+#include <ranges>
+#include <set>
 
 namespace {
 
-constexpr int kMostAsked = 20; // of a long file, one row here and there
-
-// Whoever sends a file again has sent it lately. Among all rows of a table of millions, each would take a second. They
-// are counted, for numbers may have gaps of any size.
+// Whoever sends a file again has sent it lately. Among all rows of a table of millions, each day would take a second.
+// They are counted, for numbers may have gaps of any size.
 std::u16string amongTheLatest(const RFColumnTable& table, const RFStoredColumns& stored, CVTransaction& transaction) {
     constexpr int kLatest = 200'000;
     const auto isCounted = [](const RFColumnDef& column) {
@@ -38,46 +41,165 @@ std::u16string amongTheLatest(const RFColumnTable& table, const RFStoredColumns&
     return u" AND " + name + u" >= " + ShrIntegerText(int64_t(statement->row()[0].number));
 }
 
-// Finds the row by all of its values but a key, which the database will give.
-bool isStored(const RFColumnTable& table, int row, RFStoredColumns& stored, CVTransaction& transaction,
-              std::u16string_view more) {
-    const auto valueOf = [&](int column) { return table.primary.item(row, column, false); };
-    std::vector<int> filled;
-    bool hasDay = false;
-    for (int number = 1; number < table.count(); ++number) {
-        const RFColumnDef& column = table.columns[size_t(number)];
-        if (!column.isFetched() || valueOf(number).isNull())
-            continue;
-        if (rfIsKey(column)) // the database refuses a second one
-            return false;
-        hasDay |= column.type == RFValueType::date || column.type == RFValueType::datetime;
-        filled.push_back(number);
+class EarlierRows {
+public:
+    EarlierRows(const RFColumnTable& table, int first, int day, RFStoredColumns& stored)
+        : m_table(table), m_stored(stored) {
+        const int end = table.primary.rowCount();
+        for (int column = 1; column < table.count(); ++column) {
+            const RFColumnDef& definition = table.columns[size_t(column)];
+            const auto isFilled = [&](int row) { return !valueOf(row, column).isNull(); };
+            const auto rows = std::views::iota(first, end);
+            if (!definition.isFetched() || !(rfIsWritable(definition) || rfIsKey(definition)) ||
+                std::ranges::none_of(rows, isFilled))
+                continue;
+            if (column == day || (!rfIsText(definition.type) && std::ranges::all_of(rows, isFilled)))
+                m_inAll.push_back(m_columns.size());
+            m_columns.push_back(column);
+        }
+        for (int row = first; row < end; ++row)
+            m_awaited.emplace(partOf([&](size_t i) { return valueOf(row, m_columns[i]); }), row);
     }
-    std::u16string select = u"SELECT 1 FROM " + stored.table;
-    if (!hasDay || !stored.appendKey(select, filled, valueOf, RFStoredColumns::Match::exact, nullptr))
-        return false;
-    const auto statement = ShrDbPrepare(transaction, select.append(more));
-    return statement && statement->execute({}) && statement->fetch();
-}
+
+    const std::vector<int>& columns() const { return m_columns; }
+    bool areAllFound() const { return m_awaited.empty(); }
+
+    // One that the database has, or an earlier file.
+    template <typename Value>
+    void meet(Value value) {
+        const auto isSame = [&](const auto& awaited) {
+            for (size_t i = 0; i < m_columns.size(); ++i)
+                if (const RFValueView ours = valueOf(awaited.second, m_columns[i]);
+                    !ours.isNull() && !m_stored.isSame(m_columns[i], ours, value(i)))
+                    return false;
+            return true;
+        };
+        const auto [begin, end] = m_awaited.equal_range(partOf(value));
+        if (const auto row = std::find_if(begin, end, isSame); row != end) {
+            m_found.push_back(row->second);
+            m_awaited.erase(row);
+        }
+    }
+
+    std::vector<int> found() {
+        std::ranges::sort(m_found);
+        return std::move(m_found);
+    }
+
+private:
+    using Part = std::vector<RFValue>;
+    struct IsLess {
+        bool operator()(const Part& a, const Part& b) const {
+            return std::ranges::lexicographical_compare(
+                a, b, [](const RFValue& one, const RFValue& other) { return rfCompareValues(one, other) < 0; });
+        }
+    };
+
+    RFValueView valueOf(int row, int column) const { return m_table.primary.item(row, column, false); }
+    template <typename Value>
+    Part partOf(Value value) const {
+        Part part;
+        for (const size_t i : m_inAll)
+            part.emplace_back(value(i));
+        return part;
+    }
+
+    const RFColumnTable& m_table;
+    RFStoredColumns& m_stored;
+    std::vector<int> m_columns;  // that the file fills
+    std::vector<size_t> m_inAll; // of these: the day, and what each row has
+    std::multimap<Part, int, IsLess> m_awaited;
+    std::vector<int> m_found;
+};
 
 } // namespace
 
-bool rfHaveComeBefore(RFRowframe& report, int count) {
+int rfDayOfImport(const RFColumnTable& table, int count) {
+    const int end = table.primary.rowCount(), first = end - count;
+    const auto hasDays = [&](int column) {
+        bool hasAny = false;
+        for (int row = first; row < end; ++row) {
+            const RFValueView value = table.primary.item(row, column, false);
+            const bool isDay = value.type == RFValueType::date || value.type == RFValueType::datetime ||
+                               (value.type == RFValueType::string && RFValue::parse(value.text, RFValueType::date));
+            if (!value.isNull() && !isDay)
+                return false;
+            hasAny |= !value.isNull();
+        }
+        return hasAny;
+    };
+    const auto columns = std::views::iota(1, table.count());
+    const auto day = std::ranges::find_if(columns, hasDays);
+    return day == columns.end() ? 0 : *day;
+}
+
+std::vector<int> rfFindEarlierRows(RFRowframe& report, int count, int day) {
     const RFColumnTable& table = *report.instance.columns;
-    const int first = table.primary.rowCount() - count;
-    // "Item +" in a select says that all lines are right as they stand.
-    const bool isAnswered = std::ranges::any_of(
-        table.columns, [](const RFColumnDef& column) { return column.databaseAlias.ends_with(u" +"); });
-    if (count < 2 || first < 0 || isAnswered || report.table->updateTable.empty())
-        return false;
+    const RFTable& source = *report.table;
+    const bool isConnected = source.connection.transaction || source.connection.login.isComplete();
+    const int end = table.primary.rowCount(), first = end - count;
+    if (day == 0 || first < 0 || source.updateTable.empty() || !isConnected)
+        return {};
     const RFDbContext context = RFDbContext::open(report);
     if (!context)
-        return false;
+        return {};
     RFStoredColumns stored(report, *context);
-    const std::u16string latest = amongTheLatest(table, stored, *context);
-    const int asked = std::min(count, kMostAsked);
-    for (int i = 0; i < asked; ++i)
-        if (!isStored(table, first + int(int64_t(count - 1) * i / (asked - 1)), stored, *context, latest))
-            return false;
-    return true;
+    EarlierRows earlier(table, first, day, stored);
+    const auto dayOf = [&](int row) { return table.primary.item(row, day, false); };
+    int oldest = first, latest = first;
+    for (int row = first + 1; row < end; ++row) {
+        if (dayOf(oldest).isNull() || (!dayOf(row).isNull() && rfCompareValues(dayOf(row), dayOf(oldest)) < 0))
+            oldest = row;
+        if (rfCompareValues(dayOf(row), dayOf(latest)) > 0)
+            latest = row;
+    }
+    std::u16string select;
+    for (const int column : earlier.columns())
+        select += (select.empty() ? u"SELECT " : u", ") + stored.name(column);
+    select += u" FROM " + stored.table + u" WHERE " + stored.name(day) + u" >= ";
+    if (!stored.appendValue(select, day, dayOf(oldest), nullptr))
+        return {};
+    select += u" AND " + stored.name(day) + u" <= ";
+    if (!stored.appendValue(select, day, dayOf(latest), nullptr))
+        return {};
+    const auto statement = ShrDbPrepare(*context, select + amongTheLatest(table, stored, *context));
+    if (!statement)
+        return {};
+    const std::vector<ShrDbWanted> wanted = rfWantedFor(table, earlier.columns());
+    statement->fetchAs(wanted);
+    for (bool isRead = statement->execute({}); isRead && !earlier.areAllFound() && statement->fetch();)
+        earlier.meet([&](size_t i) { return statement->row()[i]; });
+    for (int row = 0; row < first; ++row)
+        if (table.primary.row(row).isNew())
+            earlier.meet([&](size_t i) { return table.primary.item(row, earlier.columns()[i], false); });
+    return earlier.found();
+}
+
+std::u16string rfTellEarlierRows(const RFRowframe& report, const std::vector<int>& rows, int count, int day) {
+    const RFDataBuffer& buffer = report.instance.columns->primary;
+    const auto dayOf = [&](int row) {
+        const RFValueView value = buffer.item(row, day, false);
+        return rfIsText(value.type) ? std::u16string(value.text) : rfFormatIsoDate(value.dateTime);
+    };
+    std::set<std::u16string> days;
+    for (const int row : rows)
+        days.insert(dayOf(row));
+    const std::u16string all = ShrIntegerText(count), some = ShrIntegerText(int64_t(rows.size()));
+    std::u16string text = int(rows.size()) < count
+                              ? some + u" of " + all + (rows.size() == 1 ? u" rows is" : u" rows are")
+                          : count == 1 ? u"its row is"
+                                       : u"all " + all + u" rows are";
+    text += u" in " + report.table->updateTable + u" already, " +
+            (days.size() == 1 ? u"of " + *days.begin() : u"from " + *days.begin() + u" to " + *days.rbegin());
+    // Somebody may have given the payment another name since it was saved. Then it would be there twice.
+    const int end = buffer.rowCount();
+    for (int row = end - count; row < end; ++row)
+        if (const std::u16string day = dayOf(row);
+            day > *days.begin() && day < *days.rbegin() && !std::ranges::binary_search(rows, row)) {
+            std::u16string place = report.instance.columns->rows().imported.placeOf(buffer.row(row).id);
+            place.erase(0, place.rfind(u": ") + 2);
+            return text + u". " + ShrUpper(place.substr(0, 1)) + place.substr(1) + u", of " + day +
+                   u", is not there, or was changed since";
+        }
+    return text;
 }

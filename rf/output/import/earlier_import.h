@@ -1,8 +1,19 @@
-// A file that comes twice, as from a bank: all of its rows are in the database already.
+// Rows of a file that were saved before: it comes twice, or a bank's statements overlap.
 #pragma once
 
+#include <string>
+#include <vector>
+
+class RFColumnTable;
 class RFRowframe;
 
-// Asks for the last `count` rows, which an import has just brought. False also where equal rows may come again: without
-// a day, or a single one.
-bool rfHaveComeBefore(RFRowframe& report, int count);
+// Of the last `count` rows, which an import has just brought: the column that has their days, as dates or as texts; 0
+// without one. Only days tell that equal rows are the same.
+int rfDayOfImport(const RFColumnTable& table, int count);
+
+// Which of them the database has already, or a file before this one has brought, in their order. Two equal payments of
+// one day are found twice if they are there twice.
+std::vector<int> rfFindEarlierRows(RFRowframe& report, int count, int day);
+
+// "12 of 30 rows are in payments already, from 2026-01-02 to 2026-01-15"
+std::u16string rfTellEarlierRows(const RFRowframe& report, const std::vector<int>& rows, int count, int day);

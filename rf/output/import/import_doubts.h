@@ -19,11 +19,16 @@ public:
 
     std::vector<std::u16string> sums; // "amount 1234.50", for each column of amounts
     int rows = 0;
+    // What the select does not say yet: what becomes of rows that were saved before.
+    struct Earlier {
+        int day = 0;                        // the column that tells them
+        std::u16string leaveOut, saveAgain; // selects
+    } earlier;
 
 private:
     std::vector<std::u16string> m_all;
 };
 
-// "rowframe.import.doubts" and "rowframe.import.sums", a line each; "rowframe.import.earlier" names the table that has
-// all rows of the file already, and asks the database for it.
+// "rowframe.import.doubts" and "rowframe.import.sums", a line each; "rowframe.import.earlier" tells which rows the
+// database has already, and asks it for them.
 std::span<const RFAttribute> rfImportAnswers();

@@ -5,6 +5,7 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/data/database/connection.h"
 #include "rf/data/database/update/stored_columns.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/json/export.h"
 #include "rf/json/import.h"
@@ -335,6 +336,41 @@ TEST_P(Update, APrintedAnswerIsReadByTheDatabase) {
     ASSERT_EQ(doubts.size(), 1);
     EXPECT_EQ(ShrToUtf8(doubts[0]).find("name as \"name -Zusammen") == std::string::npos, isPostgres())
         << ShrToUtf8(doubts[0]);
+}
+
+// Statements of a bank overlap, and two equal payments of one day are two.
+TEST_P(Update, RowsThatAFileBringsAgainAreFound) {
+    database.run(u"drop table if exists item; create table item (id " + identityType() +
+                 u" primary key, day date, at timestamp null, kind char(9), amount numeric(10, 2), weight real)");
+    compile(u"column=(type=long name=id dbname=\"item.id\" key=yes identity=yes) "
+            u"column=(type=date name=day dbname=\"item.day\" update=yes) "
+            u"column=(type=datetime name=at dbname=\"item.at\" update=yes) "
+            u"column=(type=char(9) name=kind dbname=\"item.kind\" update=yes) "
+            u"column=(type=decimal(2) name=amount dbname=\"item.amount\" update=yes) "
+            u"column=(type=real name=weight dbname=\"item.weight\" update=yes) "
+            u"retrieve=\"select id, day, at, kind, amount, weight from item\" update=\"item\"");
+    const CVTempFile file(u".csv");
+    constexpr std::string_view kNames = "day,at,kind,amount,weight\n",
+                               kTwo = "2026-01-05,2026-01-05 10:20:30,Café,2.50,9.2\n"
+                                      "2026-01-05,2026-01-05 10:20:30,Café,2.50,9.2\n",
+                               kOne = "2026-01-06,,,-1234.56,\n";
+    const auto import = [&](std::initializer_list<std::string_view> lines) {
+        std::string text(kNames);
+        for (const std::string_view line : lines)
+            text += line;
+        EXPECT_TRUE(cvReplaceFile(file.name(), std::as_bytes(std::span(text))));
+        EXPECT_GT(rfImportByName(report(), file.name(), true), 0) << ShrToUtf8(rfGetFailure());
+        return ShrToUtf8(rfInstanceDescribe(report().instance, u"rowframe.import.earlier"));
+    };
+    EXPECT_EQ(import({kTwo, kOne}), "");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    report().resetRows();
+    EXPECT_THAT(import({kOne}), HasSubstr("its row is in item already, of 2026-01-06. "));
+    report().resetRows();
+    EXPECT_THAT(import({kTwo, kTwo, kOne}),
+                HasSubstr("3 of 5 rows are in item already, from 2026-01-05 to 2026-01-06. "));
+    report().resetRows();
+    EXPECT_EQ(import({"2026-01-05,2026-01-05 10:20:31,Café,2.50,9.2\n2026-01-06,,,-1234.57,\n"}), "");
 }
 
 // Other tables know the rows by them.

@@ -129,7 +129,7 @@ public:
         warnOf(m_questions->emptyColumns(), u"No field fits these columns, which stay empty: ");
         warnOf(m_leftOut, u"These lines are left out: ");
         if (!failure)
-            return tellSums(), count;
+            return tellSums(), count - leaveOutEarlier(count);
         ShrNoteReason(failure->reason); // again, as showing the rows may have noted another one
         return failure->result;
     }
@@ -394,6 +394,32 @@ private:
         m_questions->addRow(m_items.row());
     }
 
+    // Rows that were saved before, where the select says so. Gives their number.
+    int leaveOutEarlier(int count) {
+        const int day = rfDayOfImport(m_items.table(), count);
+        const auto target = std::ranges::find(m_targets, day, &Target::column);
+        if (target == m_targets.end())
+            return 0;
+        const auto isSaid = [&](bool isLeftOut) {
+            return target->said && std::ranges::count(target->said->parts,
+                                                      RFSelectAnswer::Part{std::u16string(kRFSaved), isLeftOut}) > 0;
+        };
+        if (!isSaid(true)) {
+            if (!isSaid(false))
+                m_doubts.earlier = {day, m_questions->selectSaved(day, true), m_questions->selectSaved(day, false)};
+            return 0;
+        }
+        const std::vector<int> rows = rfFindEarlierRows(m_report, count, day);
+        if (!rows.empty())
+            ShrLog(ShrLogSeverity::warning, u"Left out: " + rfTellEarlierRows(m_report, rows, count, day));
+        for (size_t end = rows.size(), begin = end; end > 0; end = begin) { // those side by side together
+            while (begin > 0 && rows[end - 1] - rows[begin - 1] == int(end - begin))
+                --begin;
+            m_report.DiscardRows(rows[begin] + 1, rows[end - 1] + 1);
+        }
+        return int(rows.size());
+    }
+
     // People compare them with those of the bank or the till.
     void tellSums() {
         const size_t amounts = m_questions->amountCount();
@@ -509,7 +535,16 @@ std::u16string sumsOf(const RFRowframe& report) {
 
 std::u16string earlierOf(const RFRowframe& report) {
     const RFImportDoubts* const last = report.instance.states.find<RFImportDoubts>();
-    return last && rfHaveComeBefore(*report.instance.report, last->rows) ? report.table->updateTable : u"";
+    if (!last || last->earlier.day == 0)
+        return {};
+    const auto& [day, leaveOut, saveAgain] = last->earlier;
+    const std::vector<int> rows = rfFindEarlierRows(*report.instance.report, last->rows, day);
+    if (rows.empty())
+        return {};
+    return rfTellEarlierRows(report, rows, last->rows, day) +
+           (leaveOut.empty()
+                ? u""
+                : u". To leave out what is there, also in the next file: " + leaveOut + u". To save all: " + saveAgain);
 }
 
 constexpr RFAttribute kAnswers[] = {answer<doubtsOf>(u"import.doubts").unlisted(),

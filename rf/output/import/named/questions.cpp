@@ -100,6 +100,16 @@ void RFFileQuestions::ask(RFImportDoubts& doubts, bool haveAllRows) const {
             (this->*question.ask)(asked);
 }
 
+std::u16string RFFileQuestions::selectSaved(int day, bool isLeftOut) const {
+    const auto field = std::ranges::find(m_fields.texts, day, &Field::column);
+    if (field == m_fields.texts.end())
+        return {};
+    Field named = *field;
+    if (named.name.empty()) // without headings
+        named.name = storedName(day);
+    return select(named, {{std::u16string(kRFSaved), isLeftOut}});
+}
+
 // In the file: "7" of "new.csv: line 7".
 std::u16string RFFileQuestions::numberOf(size_t row) const {
     const std::u16string place = m_table.rows().imported.placeOf(m_table.primary.row(m_firstRow + int(row)).id);

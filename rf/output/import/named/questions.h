@@ -16,6 +16,9 @@ public:
     // none for certain.
     std::u16string selectWithout(bool isNone) const;
 
+    // For rows that were saved before, by the column of their day.
+    std::u16string selectSaved(int day, bool isLeftOut) const;
+
 private:
     struct Asked {
         RFImportDoubts& doubts;

@@ -6,6 +6,8 @@
 //     item as "Item +Total"                     lines with Total for an item are rows
 //     item as "Item +"                          all lines are rows
 //     day as "Day +..."                         a line that begins blank goes on with what stands above
+//     day as "Day -saved"                       rows that the database has already are left out
+//     day as "Day +saved"                       they are saved once more
 //     amount as "Paid in -Paid out"             the amounts have two fields
 //     amount as "Amount +Kind=IN -Kind=OUT"     beside OUT they went out, and another word is refused
 //     amount as "Amount +"                      they are right as they stand
@@ -16,6 +18,8 @@
 #include <optional>
 #include <string>
 #include <vector>
+
+inline constexpr std::u16string_view kRFSaved = u"saved";
 
 class RFColumnTable;
 class RFRowframe;
