@@ -256,7 +256,7 @@ std::vector<RFDateTime> readDays(std::u16string_view text, const ShrRegion& regi
     return days;
 }
 
-constexpr std::u16string_view kZonesOfGreenwich[] = {u"Z", u"UTC", u"GMT"};
+constexpr std::u16string_view kZonesOfGreenwich[] = {u"Z", u"UTC", u"GMT", u"+0000 UTC"}; // the longest last
 
 // Those that mean one zone alone, as "CST" does not.
 struct NamedZone {
@@ -338,17 +338,24 @@ std::vector<RFDateTime> shrMomentsMeant(std::u16string_view typed, ShrDateTimeKi
             return {*time};
     if (std::vector<RFDateTime> days = readDays(text, region, year); !days.empty())
         return days;
+    const auto readMoments = [&](std::u16string_view date, std::u16string_view clock) {
+        const auto time = readTime(clock, region);
+        std::vector<RFDateTime> days = time ? readDays(date, region, year) : std::vector<RFDateTime>();
+        for (RFDateTime& day : days)
+            day = day.withTimeOf(*time);
+        return days;
+    };
+    const size_t hyphen = text.rfind(u'-'); // "02/01/2025-10:20:31", and no zone of some hours
+    if (hyphen != text.npos && std::ranges::count(text.substr(hyphen), u':') == 2)
+        if (std::vector<RFDateTime> days = readMoments(text.substr(0, hyphen), text.substr(hyphen + 1)); !days.empty())
+            return days;
     for (const bool isTimeFirst : {false, true}) // as in Vietnam
         for (size_t gap = text.find_first_of(u" ,t"); gap != text.npos; gap = text.find_first_of(u" ,t", gap + 1)) {
             std::u16string_view date = text.substr(0, gap),
                                 clock = text.substr(std::min(text.find_first_not_of(u" ,t", gap), text.size()));
             if (isTimeFirst)
                 std::swap(date, clock);
-            const auto time = readTime(clock, region);
-            std::vector<RFDateTime> days = time ? readDays(date, region, year) : std::vector<RFDateTime>();
-            for (RFDateTime& day : days)
-                day = day.withTimeOf(*time);
-            if (!days.empty())
+            if (std::vector<RFDateTime> days = readMoments(date, clock); !days.empty())
                 return days;
         }
     return {};

@@ -308,13 +308,13 @@ TEST_P(Update, TheTableTellsHowAFileIsMeant) {
             u"column=(type=decimal(2) name=amount dbname=\"item.amount\" update=yes) "
             u"retrieve=\"select id, day, due, no, amount from item\" update=\"item\"");
     const CVTempFile file(u".csv");
-    constexpr std::string_view kRows = "id;day;due;no;amount;Laji\n3;2026-01-01;31.01.2026;1/01/"
-                                       "2026;4;OTTO\n4;2026-01-02;28.02.2026;2/01/2026;5;PANO\n";
+    constexpr std::string_view kRows = "id;day;due;no;amount;Tegund\n3;2026-01-01;31.01.2026;1/01/"
+                                       "2026;4;GJALD\n4;2026-01-02;28.02.2026;2/01/2026;5;LAUN\n";
     ASSERT_TRUE(cvReplaceFile(file.name(), std::as_bytes(std::span(kRows))));
     EXPECT_EQ(rfImportByName(report(), file.name(), true), 2) << ShrToUtf8(rfGetFailure());
     const std::vector<std::u16string>& doubts = report().instance.states.of<RFImportDoubts>().all();
     ASSERT_EQ(doubts.size(), 1);
-    EXPECT_THAT(ShrToUtf8(doubts[0]), HasSubstr("Laji may tell what went out"));
+    EXPECT_THAT(ShrToUtf8(doubts[0]), HasSubstr("Tegund may tell what went out"));
     EXPECT_EQ(rows(), isSqlite() ? "3|2026-01-01|2026-01-31|1/01/2026|4\n4|2026-01-02|2026-02-28|2/01/2026|5\n"
                                  : "3|2026-01-01|31.01.2026|1/01/2026|4\n4|2026-01-02|28.02.2026|2/01/2026|5\n");
 }

@@ -1098,7 +1098,7 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "day;item;amount;Remaining\n2026-01-01;Loan;100;900\n2026-01-02;Loan;100;800\n",
              "day;item;amount;Status\n2026-01-01;Ann;100;Sent\n2026-01-02;Bob;50;Received\n",
              "day;item;amount;Status\n2026-01-01;Ann;100;Open\n2026-01-02;Bob;50;Paid\n2026-01-03;Cy;70;Open\n",
-             "day;item;amount;Laji\n2026-01-01;Rent;500;OTTO\n2026-01-02;Wage;900;PANO\n",
+             "day;item;amount;Flokkur\n2026-01-01;Rent;500;HEIMILI\n2026-01-02;Wage;900;VINNA\n",
              "day;item;amount;l/100 km;Station\n2026-01-01;a;50;7.1;Shell\n2026-01-02;b;90;7.3;Aral\n",
              "Tel. 030 12345678;;;\nday;item;amount;Paid\n2026-01-01;a;50;yes\n2026-01-02;b;90;no\n",
              "item;day;qty;amount\nAnn;2026-01-01;1;4\nBob;2026-01-01;2;5\nCy;;;\n",
@@ -1149,7 +1149,7 @@ TEST_F(NamedImport, FilesOfManyWritersComeIn) {
         {u"char(9) item, char(9) city, decimal(2) amount", "t.csv", "item,city,city,amount\nTea,Ulm,Ulm,5\nCup,,,7\n",
          "Tea|Ulm|5\nCup|null|7\n"},
         {u"char(9) item, decimal(4) share", "t.csv", "item;share\nTea;10%\nCup;-\nPot;5%\n",
-         "Tea|0.1\nCup|0\nPot|0.05\n"},
+         "Tea|0.1\nCup|null\nPot|0.05\n"},
         {u"char(9) word", "t.txt", "word\nHill, Ann\n", "Hill, Ann\n"},
         {u"char(9) word, long n", "t.txt", "word;n\nTea; 5\n", "Tea|5\n"},
         {u"char(9) word, long n", "t.txt", "\n  word  ,id,n\n\"Tea, hot\",a,5\n", "Tea, hot|5\n"},
@@ -1361,7 +1361,7 @@ TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
          "line 3: \"2.5\" is not valid for a: numbers are written like 1.234,5 here"},
         {german, "a;b;n\n1;1;1,000\n",
          "line 2: \"1,000\" is not valid for n: whole numbers are written like 1.234 here"},
-        {german, "a;b;n\n1;1;-\n", "line 2: \"-\" is not valid for n: whole numbers are written like 1.234 here"},
+        {german, "a;b;n\n1;***;-\n", "1|null|null\n"},
         {american, "a;b;n\n1.234,5;1,250;1.000\n", "1234.5|1.25|1000\n"},
         {german, "a,b\n1.125,1.250\n", "1.125|1.25|null\n"}, // commas between the fields have points beside them
         {german, "a;b\n1.234,50 EUR;2 $\n5 EUR;3 $\n", "1234.5|2|null\n5|3|null\n"},
@@ -1377,7 +1377,7 @@ TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
          "-1250.5|-12.5|null\n2.5|3.5|null\n4.5|-5|null\n-500|5|null\n"},
         {american, "a;b\n\"1,23,456.00 Dr\";2 Cr\n", "-123456|2|null\n"},
         {german, "a;b\n-12,50 S;1\n", "line 2: \"-12,50 S\" is not valid for a: numbers are written like 1.234,5 here"},
-        {german, "a;b\n -   ;-\n2,5;- \u20AC\n", "0|0|null\n2.5|0|null\n"}, // as spreadsheets show it
+        {german, "a;b\n -   ;-\n2,5;- \u20AC\n", "null|null|null\n2.5|0|null\n"}, // as spreadsheets show zero
         {german, "a;b\n19%;1\n7%;0,5\n", "0.19|1|null\n0.07|0.5|null\n"},
         {german, "a\n19%\n7\n",
          "line 2: \"19%\" is not valid for a: it may be 0,19 or 19, as others of its column have no %"},

@@ -19,11 +19,11 @@ bool RFAmountSigns::findSources(RFImportTarget& target) const {
         const size_t equals = std::min(text.rfind(u'='), text.size()), known = target.sources.size();
         const std::u16string heading = rfPlainName(text), beside = rfPlainName(text.substr(0, equals));
         for (size_t other = 0; other < m_rows.names.size() && !text.empty(); ++other)
-            if (const std::u16string name = rfPlainName(m_rows.names[other]); name == heading)
+            if (const std::u16string name = rfPlainName(m_rows.names[other]); name == heading && target.isNumber)
                 target.sources.push_back({other, {}, isTaken});
             else if (equals < text.size() && name == beside)
                 target.sources.push_back({other, text.substr(equals + 1), isTaken});
-        if (target.sources.size() == known && !text.empty())
+        if (target.sources.size() == known && !text.empty() && target.isNumber)
             return false;
     }
     return true;
@@ -69,6 +69,13 @@ bool RFAmountSigns::hasOpposite(size_t field) const {
     return false;
 }
 
+bool RFAmountSigns::isLeftOutBeside(const RFImportTarget& target) const {
+    const auto isIt = [this](const Source& source) {
+        return source.isTaken && !source.word.empty() && shrIsSameText(m_rows.trimmed(source.field), source.word);
+    };
+    return !target.isNumber && std::ranges::any_of(target.sources, isIt);
+}
+
 std::u16string_view RFAmountSigns::textOf(const RFImportTarget& target) const {
     std::u16string_view text = m_rows.trimmed(target.field);
     for (const Source& source : target.sources)
@@ -79,6 +86,8 @@ std::u16string_view RFAmountSigns::textOf(const RFImportTarget& target) const {
 
 RFAmountSigns::Amount RFAmountSigns::find(const RFImportTarget& target) {
     Amount amount{target.field};
+    if (!target.isNumber)
+        return amount;
     const auto isSide = [this](size_t side) { return rfIsTaken(m_rows.trimmed(side)).has_value(); };
     if (const auto side = std::ranges::find_if(target.sides, isSide);
         side != target.sides.end() && rfIsTaken(m_rows.trimmed(*side)) == true)

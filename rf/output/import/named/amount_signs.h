@@ -6,7 +6,8 @@
 
 // A field that fills a column.
 struct RFImportTarget {
-    // Another field that the select names for it: the amount itself may be there, or a word for its side.
+    // Another field that the select names for it: the amount itself may be there, or a word for its side. Beside a text
+    // or a day, the word says that the line is no row.
     struct Source {
         size_t field;
         std::u16string word;
@@ -44,6 +45,8 @@ public:
     Amount find(const RFImportTarget& target);
     // In the field of a column, or in another one that the select names for it.
     std::u16string_view textOf(const RFImportTarget& target) const;
+    // Whether a word beside the text or the day says so, as in item as "Item -State=FAILED".
+    bool isLeftOutBeside(const RFImportTarget& target) const;
     // Whether the amount stands in the other column of a pair, which the select leaves out.
     bool hasOpposite(size_t field) const;
 

@@ -13,10 +13,10 @@ namespace {
 
 // As rfPlainName has them, with a blank around each.
 constexpr std::u16string_view kTaken =
-    u" d s debit dr db dbit rc soll belastung af debet cargo debe debito dare wn obciazenie borc χ "
+    u" d s debit debetas dr db dbit rc soll belastung af debet cargo debe debito dare wn obciazenie borc χ "
     u"χρεωση дебет \u05D7 \u05D7\u05D5\u05D1\u05D4 借 借方 ";
 constexpr std::u16string_view kGiven =
-    u" c h credit cr crdt rd haben gutschrift bij kredit abono haber credito avere ma uznanie alacak π "
+    u" c h credit kreditas cr crdt rd haben gutschrift bij kredit abono haber credito avere ma uznanie alacak π "
     u"πιστωση кредит \u05D6 \u05D6\u05DB\u05D5\u05EA 贷 貸 贷方 貸方 ";
 
 bool isCapital(char16_t c) {
@@ -29,10 +29,12 @@ bool isAmong(std::u16string_view words, const std::u16string& word) {
 
 // In cash books and statements of all countries. They may mean something else, and only lead to a question.
 constexpr std::u16string_view kIn =
-    u" + in moneyin paidin incoming income deposit einzahlung einnahme eingang wplata przychod entrada receita ingreso "
+    u" + pano in moneyin paidin incoming income deposit einzahlung einnahme eingang wplata przychod entrada receita "
+    u"ingreso "
     u"entree recette entrata prijem uplata inkomst bevetel gelir приход 收入 存入 入金 입금 ";
 constexpr std::u16string_view kOut =
-    u" - out moneyout paidout outgoing expense withdrawal auszahlung ausgabe ausgang wyplata rozchod saida despesa "
+    u" - otto out moneyout paidout outgoing expense withdrawal auszahlung ausgabe ausgang wyplata rozchod saida "
+    u"despesa "
     u"egreso sortie depense uscita vydaj isplata utgift kiadas gider расход разход gasto salida 支出 支取 出金 출금 ";
 
 } // namespace
@@ -104,6 +106,23 @@ std::optional<bool> rfMayGoOut(std::u16string_view word) {
     };
     const bool isOut = isIn(kOut);
     return isOut || isIn(kIn) ? std::optional(isOut) : rfIsTaken(word);
+}
+
+bool rfNamesFailure(std::u16string_view state) {
+    constexpr std::u16string_view kBeginnings[] = {
+        u"fail",   u"declin",  u"reject", u"revert", u"cancel", u"refus",   u"denied", u"expired",  u"abgelehnt",
+        u"fehlge", u"stornie", u"geweig", u"mislu",  u"geannu", u"annul",   u"rejet",  u"rechaz",   u"fallid",
+        u"anula",  u"rifiut",  u"recus",  u"odrzuc", u"anulow", u"nieudan", u"avvis",  u"misslyck", u"отклон",
+        u"отмен",  u"失败",    u"失敗",   u"关闭",   u"取消",   u"실패",    u"취소"};
+    const std::u16string name = ShrLower(state);
+    return std::ranges::any_of(kBeginnings, [&](std::u16string_view word) { return name.starts_with(word); });
+}
+
+bool rfNamesState(std::u16string_view heading) {
+    constexpr std::u16string_view kWords[] = {u"status", u"state", u"statut", u"stato",
+                                              u"estado", u"durum", u"статус", u"状态"};
+    const std::u16string name = rfPlainName(heading);
+    return std::ranges::any_of(kWords, [&](std::u16string_view word) { return name.find(word) != name.npos; });
 }
 
 bool rfNamesBalance(std::u16string_view heading) {

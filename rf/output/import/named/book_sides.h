@@ -19,6 +19,11 @@ std::optional<bool> rfSideNamed(std::u16string_view heading);
 // "Paid in" and "Paid out", but not "In stock" and "Out on loan".
 bool rfArePair(std::u16string_view one, std::u16string_view other);
 
+// "FAILED", "Geweigerd": what stands beside it was not paid.
+bool rfNamesFailure(std::u16string_view state);
+// Whether a field has such words: "open" and "paid" stand beside what went out and what came in.
+bool rfNamesState(std::u16string_view heading);
+
 // "Balance after payment": it has no side.
 bool rfNamesBalance(std::u16string_view heading);
 

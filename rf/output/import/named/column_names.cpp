@@ -130,7 +130,8 @@ std::optional<RFSelectAnswer> rfAnswerOf(const RFColumnDef& column, int number,
     const std::u16string name = rfSavedName(column, number);
     std::optional<RFSelectAnswer> answer = rfReadAnswer(name);
     const auto isWhole = [&](const std::u16string& field) { // "Price -" is called so alone by itself
-        return !field.empty() && (field == name || (!name.ends_with(u" -") && rfPlainName(field) == rfPlainName(name)));
+        return !field.empty() && (field == name || (rfPlainName(field) == rfPlainName(name) &&
+                                                    rfPlainName(field) != rfPlainName(answer->field)));
     };
     return answer && std::ranges::any_of(fields, isWhole) ? std::nullopt : answer;
 }

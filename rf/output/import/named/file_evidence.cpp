@@ -3,6 +3,8 @@
 #include "rf/data/patience.h"
 #include "rf/output/import/named/book_sides.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -27,14 +29,16 @@ ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, con
 }
 
 bool rfMeansNothing(std::u16string_view text, RFValueType type) {
-    constexpr std::u16string_view kWords[] = {u"n/a", u"--", u"---", u"n.a.", u"k.A."};
+    constexpr std::u16string_view kWords[] = {u"n/a", u"n.a.", u"k.A.", u"NAN"};
     const auto isNothing = [](char16_t c) { return c == u'0' || c == u'/' || c == u'.' || c == u'-'; };
     const bool isNoDay =
         type != RFValueType::time && text.size() > 1 && std::ranges::all_of(text, isNothing); // "0/0/00"
     const bool isNoYear = type != RFValueType::time && text.starts_with(u"0000-");            // as databases have it
-    return (rfIsNumeric(type) && std::ranges::count(kWords, ShrTrim(text)) > 0) ||
-           (rfIsDateTime(type) &&
-            (isNoDay || isNoYear || text == u"-" || std::ranges::count(kWords, ShrTrim(text)) > 0));
+    const auto isSign = [](char16_t c) { return !ShrIsAlphabetic(c) && !ShrIsDigit(c) && !shrIsCurrencySign(c); };
+    const std::u16string_view word = ShrTrim(text);
+    const bool isNone = (!word.empty() && std::ranges::all_of(word, isSign)) || // "-", "***"
+                        std::ranges::count(kWords, word) > 0;
+    return (rfIsNumeric(type) && isNone) || (rfIsDateTime(type) && (isNoDay || isNoYear || isNone));
 }
 
 static double sizeOf(std::u16string_view number) {
@@ -102,4 +106,18 @@ RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, co
             field.hasPoint = point;
             field.hasComma = comma;
         }
+    // So does the order of day and month. Nobody who writes a comma before cents puts the month first.
+    const auto isProven = [this](size_t one, size_t other) {
+        return std::ranges::any_of(
+            m_fields, [&](const auto& known) { return known.second.orders[one] && !known.second.orders[other]; });
+    };
+    constexpr auto kDay = size_t(ShrDateOrder::dayFirst), kMonth = size_t(ShrDateOrder::monthFirst);
+    const bool isDayFirst = isProven(kDay, kMonth), isMonthFirst = isProven(kMonth, kDay);
+    for (auto& [number, field] : m_fields)
+        if (!field.orders[kDay] || !field.orders[kMonth])
+            continue;
+        else if (isDayFirst != isMonthFirst)
+            field.orders[isDayFirst ? kMonth : kDay] = false;
+        else if (!isDayFirst && comma && !point)
+            field.orders[kMonth] = false;
 }

@@ -91,6 +91,12 @@ std::set<std::u16string> RFFileQuestions::namesOf(const std::set<size_t>& lines,
 
 // Some of them may be rows: only the user knows.
 std::u16string RFFileQuestions::leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure) const {
+    // The parts of a payment have other names next month, and never an amount.
+    const auto isPart = [this](size_t line) {
+        return lacksDay(line) && !isFilled(m_amounts.filled(line), m_fields.numbers[0]) && !isCalledSum(line);
+    };
+    if (m_fields.amounts > 0 && std::ranges::all_of(lines, isPart))
+        return leaveOutWithout(m_fields.numbers[0]);
     std::set<size_t> sums;
     std::ranges::set_difference(lines, unsure, std::inserter(sums, sums.end()));
     const std::u16string all = selectNamed(lines),
@@ -207,28 +213,72 @@ void RFFileQuestions::askForBalances(Asked& asked) const {
         const RFFileAmounts::Course course = m_amounts.followBalance(balance, 0, 0);
         // In a table with balances, an account may begin with a payment.
         const auto isOpening = [&](const Field& field) { return namesOpening(textAt(*first.begin(), field)); };
-        if (first.size() == 1 && !course.with.empty() &&
+        const auto isOther = [&](size_t row) { return !first.contains(row); };
+        if (first.size() == 1 && std::ranges::any_of(course.with, isOther) &&
             (balance >= begin || std::ranges::any_of(m_fields.texts, isOpening)))
             asked.doubts.add(placeOf(*first.begin()) + u" may be a balance: it has the same number in " +
                              fieldOf(balance).name + leaveOutNamed(first) + ifLinesAreRight(first));
     }
 }
 
-// It was taken back, or has yet to be paid.
+// What a field left out says of these lines alone: "State=REVERTED".
+std::vector<std::u16string> RFFileQuestions::statesOf(const std::set<size_t>& lines) const {
+    for (size_t i = 0; i < m_leftOut.size(); ++i) {
+        const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[i];
+        std::set<uint8_t> ofLines, ofOthers = {0};
+        for (size_t row = 0; row < byRow.size(); ++row)
+            (lines.contains(row) ? ofLines : ofOthers).insert(byRow[row]);
+        std::vector<std::u16string> states;
+        for (const uint8_t word : ofLines)
+            if (isRead && !ofOthers.contains(word) &&
+                (rfNamesState(m_fields.leftOut[i].name) || rfNamesFailure(words[word - 1])))
+                states.push_back(m_fields.leftOut[i].name + u'=' + words[word - 1]);
+        if (states.size() == ofLines.size() && !states.empty())
+            return states;
+    }
+    return {};
+}
+
+// It was taken back or refused, or has yet to be paid: the balance goes on without it, or a word beside it says so.
 void RFFileQuestions::askForNotCounted(Asked& asked) const {
     std::set<size_t> lines;
+    std::u16string why;
+    const auto isAsked = [&](size_t row) { return !isRightLine(row) && !asked.lines.contains(row); };
+    const auto hasAllAmounts = [this](size_t row) {
+        size_t amount = 0;
+        while (amount < m_fields.amounts && m_amounts.isAmount(row, amount))
+            ++amount;
+        return amount > 0 && amount == m_fields.amounts;
+    };
     size_t balance = 0;
-    while (m_fields.amounts > 0 && lines.empty() && ++balance < m_fields.numbers.size() + m_leftOut.size())
-        for (const size_t row : m_amounts.notCounted(balance, RFFileAmounts::bitOf(fieldOf(balance).number), 0))
-            if (!isRightLine(row) && !asked.lines.contains(row))
+    while (m_fields.amounts > 0 && lines.empty() && ++balance < m_fields.numbers.size() + m_leftOut.size()) {
+        std::ranges::copy_if(m_amounts.notCounted(balance, RFFileAmounts::bitOf(fieldOf(balance).number), 0),
+                             std::inserter(lines, lines.end()), isAsked);
+        why = fieldOf(balance).name + u" goes on without it";
+    }
+    for (size_t i = 0; i < m_leftOut.size() && lines.empty(); ++i)
+        for (size_t row = 0; row < m_amounts.rows() && m_leftOut[i].isRead; ++row)
+            if (const size_t word = m_leftOut[i].byRow[row];
+                word > 0 && rfNamesFailure(m_leftOut[i].words[word - 1]) && hasAllAmounts(row) && isAsked(row)) {
                 lines.insert(row);
+                why = m_fields.leftOut[i].name + u" has \"" + m_leftOut[i].words[word - 1] + u'"';
+            }
     if (lines.empty())
         return;
-    const auto [ofEach, ofAny, ofOthers] = filledBy(lines);
-    const Field* const lacking = lackingOf(ofAny, ofOthers);
-    asked.doubts.add(placeOf(*lines.begin()) + u" may not have been paid: " + fieldOf(balance).name +
-                     u" goes on without it" + (lacking ? leaveOutWithout(*lacking) : leaveOut({}, {})) +
-                     ifLinesAreRight(lines));
+    std::vector<RFSelectAnswer::Part> none, right;
+    for (const std::u16string& state : statesOf(lines)) {
+        none.push_back({state, true});
+        right.push_back({state, false});
+    }
+    const std::u16string line = placeOf(*lines.begin()) + u" may not have been paid: " + why;
+    if (none.empty() || !m_first) {
+        const auto [ofEach, ofAny, ofOthers] = filledBy(lines);
+        const Field* const lacking = lackingOf(ofAny, ofOthers);
+        return asked.doubts.add(line + (lacking ? leaveOutWithout(*lacking) : leaveOut({}, {})) +
+                                ifLinesAreRight(lines));
+    }
+    asked.doubts.add(line + u". To leave out such lines: " + select(*m_first, none) + u". If they are right: " +
+                     rfColumnAs(m_report, m_first->column, nameWith(*m_first, right)));
 }
 
 // The day, or the number of an order, is written once, with what stands beside it.

@@ -102,14 +102,14 @@ public:
         std::optional<RFUnreadableFile> failure;
         try {
             m_rows.read([&] {
-                if (count == 0)
-                    leaveOutCodes();
                 findSides();
                 goOn();
                 if (isLeftOut() || (count == 0 && m_otherLines.isHeading()) || (isList && m_otherLines.isRemark())) {
                     noteLeftOut();
                     return RFPatience::goesOn(count);
                 }
+                if (count == 0)
+                    leaveOutCodes();
                 importRow();
                 return RFPatience::goesOn(++count);
             });
@@ -156,7 +156,7 @@ private:
             if (!target.said)
                 continue;
             m_items.names[target.column] = rfStoredName(columnOf(target.column));
-            if (target.isNumber && !target.goesOn() && !m_signs.findSources(target))
+            if (!target.goesOn() && !m_signs.findSources(target))
                 throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"the file has not all that the select names in \"" +
                                                                 rfSavedName(columnOf(target.column), target.column) +
                                                                 u"\". It has: " + rfListOfNames(m_rows.names));
@@ -244,7 +244,8 @@ private:
             return true;
         for (const Target& target : m_targets) {
             const std::u16string_view text = m_signs.textOf(target);
-            if (target.said && target.said->leavesOut(text) && !m_signs.hasOpposite(target.field)) {
+            if ((target.said && target.said->leavesOut(text) && !m_signs.hasOpposite(target.field)) ||
+                m_signs.isLeftOutBeside(target)) {
                 m_questions->addLeftOut(!text.empty());
                 return true;
             }
@@ -318,8 +319,8 @@ private:
         for (Target& target : m_targets) {
             if (target.hasSource(field))
                 return;
-            if (target.isNumber && target.sources.empty() && !isKey(target.column) &&
-                !rfNamesBalance(m_rows.names[target.field]))
+            if (target.isNumber && target.sources.empty() && !(target.said && target.said->isRight) &&
+                !isKey(target.column) && !rfNamesBalance(m_rows.names[target.field]))
                 (isAmount(target.column) ? amounts : whole).push_back(&target);
         }
         for (const size_t beside : {field - 1, field + 1}) // the other may be a balance in any language
@@ -411,7 +412,8 @@ private:
         }
         const std::vector<int> rows = rfFindEarlierRows(m_report, count, day);
         if (!rows.empty())
-            ShrLog(ShrLogSeverity::warning, u"Left out: " + rfTellEarlierRows(m_report, rows, count, day));
+            ShrLog(ShrLogSeverity::warning,
+                   u"These lines are left out: " + rfTellEarlierRows(m_report, rows, count, day));
         for (size_t end = rows.size(), begin = end; end > 0; end = begin) { // those side by side together
             while (begin > 0 && rows[end - 1] - rows[begin - 1] == int(end - begin))
                 --begin;

@@ -59,34 +59,43 @@ bool RFOtherLines::isRemark() {
                 m_misfit = m_rows.place() + u" has \"" + ShrOnOneLine(text) + u"\" for " + field.name;
             return true;
         }
-    if (m_rows.names.size() < kFewestFields || !valueAlone(m_rows))
+    if (m_rows.names.size() < kFewestFields || isLikeRecord(m_rows))
         return false;
     if (!m_remarksFrom)
         m_remarksFrom = findRemarks();
     return m_rows.at().number >= *m_remarksFrom;
 }
 
-// The only value of a line, or null.
-const RFNamedValue* RFOtherLines::valueAlone(const RFNamedRows& rows) {
+// It has several values, and one of them is a number or a day where the table has a column for these.
+bool RFOtherLines::isLikeRecord(const RFNamedRows& rows) const {
     const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
-    return std::ranges::count_if(rows.values, isFilled) == 1 ? &*std::ranges::find_if(rows.values, isFilled) : nullptr;
+    const auto isForValue = [](const auto& known) { return isForValues(known.second); };
+    const auto hasValue = [&](const auto& known) {
+        const std::u16string_view text = rows.trimmed(known.first);
+        return isForValue(known) && !text.empty() && m_unclear.mayBe(known.second.type, text);
+    };
+    const RFFileFields& fields = m_unclear.fields();
+    return std::ranges::count_if(rows.values, isFilled) > 1 &&
+           (std::ranges::none_of(fields, isForValue) || std::ranges::any_of(fields, hasValue));
 }
 
-// The line from which on each has one value, if one of them is longer than its column: a record may have a name alone.
+// The line from which on none is like a record, if it stands below a blank one, or if a text is longer than its column:
+// the last record may have a name alone.
 int64_t RFOtherLines::findRemarks() const {
     std::optional<int64_t> first;
-    bool isLong = false;
+    bool isRemark = false, hasRecords = false;
     m_unclear.readAgain([&](const RFNamedRows& rows) {
-        const RFNamedValue* const alone = valueAlone(rows);
-        if (!alone) {
+        if (isLikeRecord(rows)) {
             first.reset();
-            isLong = false;
+            isRemark = false;
+            hasRecords = true;
             return;
         }
         first = first.value_or(rows.at().number);
-        const auto field = m_unclear.fields().find(size_t(alone - rows.values.data()));
-        isLong |= alone->kind == Kind::text && field != m_unclear.fields().end() &&
-                  m_items.isTooLong(field->second.column, alone->text);
+        isRemark |= rows.isBelowBlank;
+        for (const auto& [number, field] : m_unclear.fields())
+            isRemark |= number < rows.values.size() && isForTexts(field) && rows.values[number].kind == Kind::text &&
+                        m_items.isTooLong(field.column, rows.values[number].text);
     });
-    return first && isLong ? *first : INT64_MAX;
+    return first && hasRecords && isRemark ? *first : INT64_MAX;
 }

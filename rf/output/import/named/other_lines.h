@@ -20,7 +20,7 @@ public:
 
 private:
     bool isMisfit(size_t number, const RFFileField& field) const;
-    static const RFNamedValue* valueAlone(const RFNamedRows& rows);
+    bool isLikeRecord(const RFNamedRows& rows) const;
     int64_t findRemarks() const;
 
     const RFNamedRows& m_rows;

@@ -228,8 +228,18 @@ bool RFRowFacts::isDay(const Field& field) const {
 bool RFRowFacts::isRightLine(size_t row) const {
     return std::ranges::any_of(m_right, [&](const auto& known) {
         const auto& [field, name] = known;
-        return rfIsLineNamed(textAt(row, *field), name);
+        return rfIsLineNamed(textAt(row, *field), name) || isBeside(row, name);
     });
+}
+
+// "State=REVERTED"
+bool RFRowFacts::isBeside(size_t row, std::u16string_view state) const {
+    for (size_t i = 0; i < m_leftOut.size(); ++i)
+        if (const LeftOut& beside = m_leftOut[i];
+            beside.isRead && beside.byRow[row] > 0 &&
+            m_fields.leftOut[i].name + u'=' + beside.words[beside.byRow[row] - 1] == state)
+            return true;
+    return false;
 }
 
 RFFileSums::Named RFRowFacts::nameOf(size_t row) const {

@@ -133,6 +133,7 @@ protected:
 
 private:
     bool isOfProgram() const;
+    bool isBeside(size_t row, std::u16string_view state) const;
     bool isNameWrittenOnce() const;
     bool hasMoreSides(size_t row) const;
 

@@ -3,6 +3,7 @@
 //     item as "Item -Total"                     lines with Total for an item are no rows
 //     item as "Item -Total ..."                 the same with a number behind it: "Total 1 June"
 //     price as "Price -"                        lines without a price are no rows
+//     item as "Item -State=FAILED"              neither are those with FAILED in another field
 //     item as "Item +Total"                     lines with Total for an item are rows
 //     item as "Item +"                          all lines are rows
 //     day as "Day +..."                         a line that begins blank goes on with what stands above

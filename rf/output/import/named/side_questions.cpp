@@ -21,14 +21,6 @@ static bool isDebitOrCredit(const std::u16string& word) {
     return rfIsTaken(word) && word.size() > 1; // "D" may be a country
 }
 
-// "open" and "paid" stand beside what went out and what came in.
-static bool namesState(std::u16string_view heading) {
-    constexpr std::u16string_view kWords[] = {u"status", u"state", u"statut", u"stato",
-                                              u"estado", u"durum", u"статус", u"状态"};
-    const std::u16string name = rfPlainName(heading);
-    return std::ranges::any_of(kWords, [&](std::u16string_view word) { return name.find(word) != name.npos; });
-}
-
 // A line without an amount is left out. Balances stand beside all payments; what stands beside none may be one.
 void RFFileQuestions::askForLeftOut(Asked& asked) const {
     if (m_fields.numbers.empty() || m_fields.numbers[0].isRight())
@@ -62,7 +54,8 @@ void RFFileQuestions::askForSigns(Asked& asked) const {
             amount = other;
             ++amounts;
         }
-    if (asked.isAboutPair || amounts == 0 || m_fields.numbers[amount].isRight() || m_amounts.rows() == 0)
+    if (asked.isAboutPair || amounts == 0 || m_fields.numbers[amount].isRight() || m_amounts.rows() == 0 ||
+        rfSideNamed(m_fields.numbers[amount].name)) // "Debit" has its own column
         return;
     RFFileAmounts::Course course;
     for (size_t i = 0; i < m_leftOut.size() && course.isEmpty(); ++i) {
@@ -115,7 +108,7 @@ bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts
     if (!isWrittenByHand() && std::ranges::all_of(words, isCategory))
         return false;
     const auto tellsWay = [](const std::u16string& word) { return rfMayGoOut(word).has_value(); }; // "Sent"
-    if (namesState(m_fields.leftOut[side].name) && std::ranges::none_of(words, tellsWay))
+    if (rfNamesState(m_fields.leftOut[side].name) && std::ranges::none_of(words, tellsWay))
         return false;
     const bool areNamed = rfNamesWords(m_fields.leftOut[side].name, words), areKnown = m_leftOut[side].areSides(),
                isSide = areNamed || !course.isEmpty() || (areKnown && words.size() > 1);
@@ -143,10 +136,10 @@ bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts
     };
     if (!std::ranges::all_of(words, isPlain))
         return false;
-    // Two words that come again are kinds, and no names or notes. On a short day, the table may tell.
+    // Two words may be anything, such as Food and House, unless a balance or the table's other amounts have both signs.
     const auto areKinds = [&] {
         return words.size() == 2 &&
-               (m_amounts.rows() >= kFewestRows || !course.isEmpty() ||
+               (!course.isEmpty() ||
                 RFToldColumns(ShrDbSpendingColumns).has(m_report, m_fields.numbers[amount].column));
     };
     return areNamed || (m_first && isDay(*m_first) && (areKinds() || (words.size() == 1 && !course.against.empty())));

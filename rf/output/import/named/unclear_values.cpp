@@ -206,6 +206,8 @@ RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16strin
     if (isOther && digitsKept != 0 && shrNumbersMeant(text, m_region, digitsKept).size() > 1)
         return {{}, u"it may be " + *usual + u" or " + *other};
     const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept < 3; // "250.000" of money
+    if (isTooFine && !readings.currency.empty())                               // and "250.000 €" is no fraction
+        return {inRegion(*other)};
     if (isOther)
         guess(isTooFine                ? RFGuess::tooFine
               : m_rows.hasCommas       ? RFGuess::numberOfCommas
