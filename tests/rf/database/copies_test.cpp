@@ -1567,6 +1567,42 @@ TEST_P(Copies, WhatWasSavedOnceIsNotWrittenOverLaterValues) {
     EXPECT_EQ(seen(), stored());
 }
 
+// Each item goes with the name of who has set it, so it does not matter who has saved it.
+TEST_P(Copies, WhatAColleagueHasSavedIsNotWrittenOverLaterValues) {
+    begin();
+    m_client->report->table->updateWhere = 0;
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    m_client->columns->primary.changeBlob(0, 4, "mine");
+    const Report colleague = openedFrom(*m_client);
+    EXPECT_EQ(colleague->report->Update(), 0) << m_message;
+    execute(u"update t set note = 'theirs', ink = 'theirs' where id = 1");
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
+    if (m_server)
+        m_server->report->table->updateWhere = 0;
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "later theirs theirs" : "1 later theirs theirs"), 1);
+}
+
+// The note of a colleague that is handed on once more rests on what the colleague had seen, and on nothing that was
+// sent from here.
+TEST_P(Copies, AnOlderNoteThatIsHandedOnAgainIsAConflict) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    const Report colleague = open();
+    colleague->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"older"));
+    EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), 0);
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"newer"));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), 0);
+    send();
+    EXPECT_EQ(m_server->report->Update(), -1);
+    hear(changesOf(*m_server));
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"newest"));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+}
+
 // A backup of the table was put back, and the host gives all messages once more that it has kept.
 TEST_P(Copies, KeptMessagesAreSavedAgain) {
     if (GetParam().way == Way::fullStates)

@@ -174,7 +174,7 @@ bool RFBlobStatements::isBlobOf(std::u16string_view table, std::u16string_view s
 bool RFBlobStatements::prepareMove(RFDataBuffer& rows, int row, bool checks) {
     for (const RFBlobSource& source : m_sources) {
         RFItem& item = rows.row(row).item(source.column);
-        if (const RFBlobCell* cell = rfBlobCell(item); cell && cell->isChanged) {
+        if (const RFBlobCell* cell = rfBlobCell(item); cell && cell->isChanged && !isSaved(rows, row, source.column)) {
             if (checks && !isAsBefore(source, *cell, rows, row, true))
                 return false;
             continue;
@@ -224,7 +224,8 @@ bool RFBlobStatements::UpdateBlobs(RFDataBuffer& rows, int row, bool isInserted,
         // A null blob stays null when the user has drawn something and deleted it again.
         const bool isStillEmpty =
             cell && cell->content.isEmpty() && (isInserted || (cell->stored && cell->stored->isEmpty()));
-        const bool isDue = cell && (cell->isChanged || isInserted) && !isStillEmpty;
+        const bool isChanged = cell && cell->isChanged && !isSaved(rows, row, source.column);
+        const bool isDue = cell && (isChanged || isInserted) && !isStillEmpty;
         if (isDue && checks && !isInserted && !isAsBefore(source, *cell, rows, row, false))
             return false;
         if (isDue && !update(source, *cell, rows, row)) {

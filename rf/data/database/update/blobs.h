@@ -27,7 +27,8 @@ public:
     // have changed them.
     bool prepareMove(RFDataBuffer& rows, int row, bool checks);
     bool isBlobOf(std::u16string_view table, std::u16string_view storedColumn) const;
-    std::u16string failedStatement; // with the values in it
+    std::u16string failedStatement;          // with the values in it
+    std::set<std::pair<int32_t, int>> saved; // changed ones that stay as they are, by the row's id and column
 
 private:
     struct Condition {
@@ -42,6 +43,9 @@ private:
     bool isAsBefore(const RFBlobSource&, const RFBlobCell&, const RFDataBuffer& rows, int row, bool original);
     bool update(const RFBlobSource&, const RFBlobCell&, const RFDataBuffer& rows, int row);
     std::u16string nameOf(int column) const;
+    bool isSaved(const RFDataBuffer& rows, int row, int column) const {
+        return saved.contains({rows.row(row).id, column});
+    }
 
     RFInstance& m_instance;
     CVTransaction& m_transaction;

@@ -80,7 +80,7 @@ private:
         bool isAnyNews = false;
         for (int column = 1; column < int(saved.written().size()); column++)
             isAnyNews |= saved.written()[size_t(column)].type() != RFValueType::none && isNews(column);
-        if (account.mayBeSaved() || isAnyNews || m_asksAll)
+        if (account.mayBeSaved() || isAnyNews || m_asksAll || isAnySaved(updated, saved))
             learnOfStored(updated, saved);
         return std::nullopt;
     }
@@ -157,9 +157,10 @@ private:
         }
         RFEarlierItems earlier = account.earlier;
         for (int column = 1; !saved.isNews() && column < int(written.size()); column++)
-            if (written[size_t(column)].type() != RFValueType::none && row.row().hasOriginal(column))
+            if (written[size_t(column)].type() != RFValueType::none && row.row().hasOriginal(column) &&
+                rfIsSetBy(account.origin->label.copy, account.authors, column))
                 earlier.values.emplace_back(column, written[size_t(column)]);
-        learnValues(row, earlier, written);
+        learnValues(row, earlier, saved);
     }
 
     // The row was deleted in the database and is inserted again.
@@ -473,7 +474,7 @@ private:
     // Compares each changed item with the database. If that has a value that the sender knew or had sent, it counts as
     // retrieved, and the item is written. If it has the new value, nothing is to be done. If it has another value,
     // somebody else has changed it: the UPDATE will find no row and report the conflict.
-    void learnValues(const RFUpdatedRow& row, const RFEarlierItems& earlier, const std::vector<RFValue>& written) {
+    void learnValues(const RFUpdatedRow& row, const RFEarlierItems& earlier, const RFSavedRow& saved) {
         const std::vector<int>& keys = m_work.builder.identity.keys;
         const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
         std::vector<int> columns;
@@ -492,6 +493,13 @@ private:
             const auto isFound = [&](const RFValueView& value) {
                 return m_work.stored.isSame(column, found.values[i], value);
             };
+            if (!isDeletion && isSaved(row, column, saved) && !(saved.isHearsay() && isFound(row.before(column)))) {
+                if (!isFound(row.now(column)))
+                    m_work.journal.replace(row, column, found.values[i]);
+                if (!isFound(row.before(column)))
+                    known.emplace_back(column, found.values[i]);
+                continue;
+            }
             const bool isThere = isFound(row.now(column));
             const bool wasSent = std::ranges::any_of(sentIn(column, earlier), isFound);
             isDone &= isThere || !(row.row().hasOriginal(column) || wasSent);
@@ -499,10 +507,8 @@ private:
                 continue;
             if (wasSent || isThere)
                 known.emplace_back(column, found.values[i]);
-            else if (!m_work.builder.identity.comparesValues() && isSavedBefore(row, column, written))
-                m_work.journal.replace(row, column, found.values[i]);
         }
-        if (isDone && areBlobsThere(row)) {
+        if (areBlobsThere(row, saved) && isDone) {
             m_work.alreadyThere.insert(row.row().id);
             return;
         }
@@ -513,12 +519,20 @@ private:
             row.row().flags.set(RFRowFlag::modified);
         }
     }
-    // The sender has not heard that this process has saved the item, and has changed others since. Where an UPDATE
-    // compares no values, nothing else would keep what somebody has made of the item meanwhile.
-    bool isSavedBefore(const RFUpdatedRow& row, int column, const std::vector<RFValue>& written) const {
-        return size_t(column) < written.size() && written[size_t(column)].type() != RFValueType::none &&
-               rfIsSameValue(row.now(column), written[size_t(column)]) &&
-               m_ledger.account(row.row().id).earlier.has(column, row.now(column));
+    // The database has had the changed item as it is, though the sender has not heard of it. What somebody has made of
+    // it meanwhile stays. Where others only say so, an older backup may be there since: an UPDATE that compares values
+    // tells of a conflict then.
+    bool isSaved(const RFUpdatedRow& row, int column, const RFSavedRow& saved) {
+        if (saved.isHearsay() && m_work.builder.identity.comparesValues())
+            return false;
+        return !saved.isUnheardOf() && m_ledger.isChanged(row.row(), column) &&
+               saved.hasItem(column, m_ledger.authorOf(row.row(), column));
+    }
+    bool isAnySaved(const RFUpdatedRow& row, const RFSavedRow& saved) {
+        for (int column = 1; column < m_work.columns.count(); column++)
+            if (isSaved(row, column, saved))
+                return true;
+        return false;
     }
     static std::vector<RFValueView> sentIn(int column, const RFEarlierItems& earlier) {
         std::vector<RFValueView> values;
@@ -527,7 +541,8 @@ private:
                 values.push_back(value);
         return values;
     }
-    bool areBlobsThere(const RFUpdatedRow& row) {
+    bool areBlobsThere(const RFUpdatedRow& row, const RFSavedRow& saved) {
+        bool areThere = true;
         std::map<int, RFKeptBytes> found;
         for (int column = 1; column < m_work.columns.count(); column++) {
             const RFBlobCell* const cell = changedBlob(row, column);
@@ -535,10 +550,14 @@ private:
                 continue;
             if (found.empty())
                 found = RFBlobStatements(m_work.report, m_work.transaction).ReadBlobs(row.buffer, row.index);
-            if (!found.contains(column) || found[column].read() != cell->content.read())
-                return false;
+            const std::string now = found[column].read().value_or("");
+            if (isSaved(row, column, saved) &&
+                !(saved.isHearsay() && std::ranges::count(cell->expected, rfBlobDigest(now)) > 0))
+                m_work.savedBlobs.emplace(row.row().id, column);
+            else
+                areThere &= cell->content.read() == now;
         }
-        return true;
+        return areThere;
     }
 
     RFUpdateWork& m_work;

@@ -20,7 +20,7 @@ RFUpdateFailure failureOf(const RFBlobStatements& blobs) {
 RFRowWriter::RFRowWriter(RFUpdateWork& work)
     : m_work(work), m_checks(work), m_made(work), m_moved(work, m_checks, m_blobs) {
     if (RFBlobStatements::areNeeded(work.report))
-        m_blobs.emplace(work.report, work.transaction);
+        m_blobs.emplace(work.report, work.transaction).saved = work.savedBlobs;
     work.waiting.writeAlone = [this](const RFWaitingRow& waiting) {
         return writeNow(waiting.row, waiting.kind, waiting.statement, true);
     };

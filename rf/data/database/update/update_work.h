@@ -11,6 +11,7 @@
 #include "rf/engine/rows/store/given_item.h"
 
 #include <deque>
+#include <set>
 #include <unordered_set>
 
 // Notes what an update changes in the rows of the report, so that it can be undone when the update fails.
@@ -104,6 +105,7 @@ struct RFUpdateWork {
     RFUpdateJournal journal;
     const ShrDbKeptPiece piece;
     const RFEarlierSave earlier;
-    std::unordered_set<int32_t> leftOut;      // the ids of rows that stay unsaved
-    std::unordered_set<int32_t> alreadyThere; // the ids of rows whose changes the database has already
+    std::unordered_set<int32_t> leftOut;          // the ids of rows that stay unsaved
+    std::unordered_set<int32_t> alreadyThere;     // the ids of rows whose changes the database has already
+    std::set<std::pair<int32_t, int>> savedBlobs; // changed ones that it has had, by the row's id and column
 };

@@ -110,6 +110,7 @@ void RFAnswers::noteAnswer(const RFRowLabel& own) {
     account.wasRequested = false;
     account.unanswered.erase(account.unanswered.begin(), account.unanswered.upper_bound(own.version));
     account.earlier = {};
+    account.shown.clear();
 }
 
 void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target) {
@@ -122,6 +123,7 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
     m_ledger.openAccount(own.number).replaced = own.version;
     m_ledger.openAccount(own.number).contested.clear();
     m_merged.rows.beginChange(place.row());
+    m_ledger.openAccount(own.number).authors.clear();
     const bool isNew = place.row().isNew();
     for (int column = 1; column < int(record.items.size()); column++) {
         const RFItemRecord& item = record.items[size_t(column)];

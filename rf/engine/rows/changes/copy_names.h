@@ -26,6 +26,13 @@ struct RFRowName {
     auto operator<=>(const RFRowName&) const = default;
 };
 
+// Who has set an item as it is now: a copy, as a digest, and the version that its row got there. It goes with the item
+// wherever that travels: who has saved it once does not write it again over what came later.
+struct RFItemAuthor {
+    uint64_t copy = 0;
+    int32_t version = 0;
+};
+
 // An earlier name of a copy.
 struct RFFormerCopy {
     uint64_t copy = 0;

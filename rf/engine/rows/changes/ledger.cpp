@@ -89,6 +89,8 @@ std::vector<RFFormerCopy> RFRowLedger::formerCopies() const {
 
 void RFRowLedger::rowChanges(RFRow& row) {
     if (isKnownAsItIs(row)) {
+        std::map<int, RFItemAuthor> authors = authorsOf(row);
+        m_accounts[row.id].authors = std::move(authors);
         if (has(row, RFRowStanding::sent) && row.changes > account(row.id).answered) {
             auto& unanswered = m_accounts[row.id].unanswered;
             unanswered[row.changes] = sentVersionOf(row);
@@ -129,10 +131,37 @@ int32_t RFRowLedger::firstStep() {
 }
 
 void RFRowLedger::itemIsSet(const RFRow& row, int column) {
-    if (const auto account = m_accounts.find(row.id); account != m_accounts.end()) {
-        account->second.contested.erase(column);
-        account->second.filledIn.erase(column);
-    }
+    const auto found = m_accounts.find(row.id);
+    if (found == m_accounts.end())
+        return;
+    RFRowAccount& account = found->second;
+    account.contested.erase(column);
+    account.filledIn.erase(column);
+    account.authors.erase(column);
+    if (const auto shown = account.shown.extract(column))
+        account.earlier.values.emplace_back(column, shown.mapped());
+}
+
+bool RFRowLedger::isChanged(const RFRow& row, int column) const {
+    const RFBlobCell* const blob = rfIsBlob(m_store.columns()[size_t(column)]) ? rfBlobCell(row.item(column)) : nullptr;
+    return row.hasOriginal(column) || (blob && blob->isChanged);
+}
+
+RFItemAuthor RFRowLedger::authorOf(const RFRow& row, int column) {
+    const RFRowAccount& account = this->account(row.id);
+    if (const auto told = account.authors.find(column); told != account.authors.end())
+        return told->second;
+    const bool isAsItCame = account.origin && account.origin->changes == row.changes;
+    return isAsItCame ? RFItemAuthor{rfCopyDigest(account.origin->label.copy), account.origin->label.version}
+                      : RFItemAuthor{rfCopyDigest(name()), row.changes};
+}
+
+std::map<int, RFItemAuthor> RFRowLedger::authorsOf(const RFRow& row) {
+    std::map<int, RFItemAuthor> authors;
+    for (int column = 1; column < int(m_store.columns().size()); column++)
+        if (row.isNew() || isChanged(row, column))
+            authors[column] = authorOf(row, column);
+    return authors;
 }
 
 void RFRowLedger::itemIsFilledIn(const RFRow& row, int column) {
@@ -147,7 +176,7 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
         return;
     const RFRowLabel& label = origin->label;
     const bool isAsItCame = row.changes == origin->changes;
-    RFReceipts::Receipt receipt{.versions = {{label.copy, label.version}},
+    RFReceipts::Receipt receipt{.versions = {{label.copy, label.version}, {rfCopyDigest(label.copy), label.version}},
                                 .messages = {{label.copy, origin->message}},
                                 .isDeletion = row.flags.has(RFRowFlag::excluded),
                                 .isAskedFor = isAsItCame};
@@ -160,9 +189,13 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
         receipt.messages[0] = 0;
     if (const std::vector<RFRowLabel> names = origin->names(); origin->isOfFile()) {
         receipt.versions[rfNameOfVersion(label.version)] = label.version;
-        if (!origin->isEdited)
-            receipt.versions[names[1].copy] = label.version; // and all earlier ones of who wrote the file
+        if (!origin->isEdited) // and all earlier ones of who wrote the file
+            for (const uint64_t writer : {names[1].copy, rfCopyDigest(names[1].copy)})
+                receipt.versions[writer] = label.version;
     }
+    for (const auto& [column, author] : account(row.id).authors)
+        if (!receipt.hasItem(column, author))
+            receipt.items[rfNameOfItem(author.copy, column)] = author.version;
     receipt.written.resize(m_store.columns().size());
     // The receipt has the sender's own values. What somebody has changed here since is news for the sender, except in
     // the columns by which the row is found.
@@ -191,11 +224,13 @@ void RFRowLedger::rowIsSaved(const RFRow& row) {
     RFRowAccount& account = m_accounts[row.id];
     account.unanswered.clear();
     account.earlier = {};
-    if (!row.flags.has(RFRowFlag::written))
-        return;
-    if (account.requested == row.changes) // nobody else needs to save this version
-        account.answered = row.changes;
-    keepReceipt(row);
+    if (row.flags.has(RFRowFlag::written)) {
+        if (account.requested == row.changes) // nobody else needs to save this version
+            account.answered = row.changes;
+        keepReceipt(row);
+    }
+    account.authors.clear();
+    account.shown.clear();
 }
 
 void RFRowLedger::deletionIsSaved(const RFRow& row) {
@@ -323,14 +358,10 @@ void RFRowLedger::noteRefusal(const RFRow& row, int32_t version, const std::set<
 }
 
 bool RFRowLedger::isRefused(const RFRow& row) const {
-    const auto isChanged = [&](int column) {
-        const RFBlobCell* const blob =
-            rfIsBlob(m_store.columns()[size_t(column)]) ? rfBlobCell(row.item(column)) : nullptr;
-        return row.hasOriginal(column) || (blob && blob->isChanged);
-    };
     const RFRowAccount& account = this->account(row.id);
     return account.refused == row.changes ||
-           (!row.flags.has(RFRowFlag::excluded) && std::ranges::any_of(account.contested, isChanged));
+           (!row.flags.has(RFRowFlag::excluded) &&
+            std::ranges::any_of(account.contested, [&](int column) { return isChanged(row, column); }));
 }
 
 void RFRowLedger::passOverDeletion(RFRow& row) {

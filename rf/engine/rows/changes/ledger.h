@@ -128,6 +128,11 @@ struct RFRowAccount {
     std::vector<int32_t> deletions; // versions in which the other copy was to delete the row
     // Columns that the sender had not set when the row was saved. What the database has there may be somebody else's.
     std::set<int> filledIn;
+    // By columns, of changed items that others were told of. Whoever has sent the row has set the others, or nobody
+    // else knows of them yet.
+    std::map<int, RFItemAuthor> authors;
+    // By columns, what was stored here before a colleague's changes came. Who types over those has seen it.
+    std::map<int, RFValue> shown;
 
     bool awaitsAnswer() const { return requested > answered; }
     // Nobody has answered, so the database is asked what it has of the row.
@@ -221,6 +226,9 @@ public:
     bool isKnownAsItIs(const RFRow& row) const { return has(row, {RFRowStanding::sent, RFRowStanding::taken}); }
     // The row as other copies know it in this version. There may be no row any more.
     std::optional<RFSentVersion> version(int32_t id, const RFRow*, int32_t version) const;
+    RFItemAuthor authorOf(const RFRow&, int column);
+    std::map<int, RFItemAuthor> authorsOf(const RFRow&); // by columns, of all changed items
+    bool isChanged(const RFRow&, int column) const;
     RFSentVersion sentVersionOf(const RFRow&) const; // as it is now
     RFEarlierItems earlierItems(int32_t id) const;
 

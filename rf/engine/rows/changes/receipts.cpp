@@ -44,6 +44,8 @@ bool merge(RFReceipts::Receipt& known, const RFReceipts::Receipt& receipt) {
             return false;
         known.versions[copy] = version;
     }
+    for (const auto& [item, version] : receipt.items)
+        known.items[item] = std::max(known.items[item], version);
     if (receipt.isDeletion != known.isDeletion) // nothing is left of what the others had saved
         known.messages.clear();
     for (const auto& [copy, message] : receipt.messages)
@@ -81,6 +83,15 @@ uint64_t rfCopyDigest(uint64_t name) {
 
 uint64_t rfNameOfVersion(int32_t version) {
     return rfCopyDigest(uint64_t(version));
+}
+
+uint64_t rfNameOfItem(uint64_t author, int column) {
+    return author + rfNameOfVersion(column);
+}
+
+bool rfIsSetBy(uint64_t copy, const std::map<int, RFItemAuthor>& authors, int column) {
+    const auto author = authors.find(column);
+    return author == authors.end() || author->second.copy == rfCopyDigest(copy);
 }
 
 uint64_t RFReceipts::process() {
@@ -168,6 +179,8 @@ void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Re
     marks.set(markOf(place, row), process(), receipt.isDeletion ? deleted : key);
     for (const auto& [copy, version] : receipt.versions)
         marks.set(markOf(place, row) + copy, process(), version);
+    for (const auto& [item, version] : receipt.items)
+        marks.set(markOf(place, row) + item, process(), version);
 }
 
 uint64_t RFReceipts::lastNumber() {

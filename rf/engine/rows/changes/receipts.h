@@ -27,6 +27,9 @@ uint64_t rfCopyDigest(uint64_t name);
 // Whoever opens a file has the unsaved changes that are in it, and may send them. So a receipt names such a version for
 // all of them, by its number alone.
 uint64_t rfNameOfVersion(int32_t version);
+uint64_t rfNameOfItem(uint64_t author, int column);
+// Whoever has set an item knew what that copy had sent before. A colleague whose changes it hands on did not.
+bool rfIsSetBy(uint64_t copy, const std::map<int, RFItemAuthor>& authors, int column);
 
 // A map that keeps only the newest entries.
 template <typename Key, typename Value, size_t kMost>
@@ -65,7 +68,8 @@ public:
     // What was saved of a row, whoever has sent that: a file may be opened twice, as after a crash, and a colleague may
     // hand changes on.
     struct Receipt {
-        std::map<uint64_t, int32_t> versions; // the last one of each copy
+        std::map<uint64_t, int32_t> versions; // the last one of each copy, by its name and its digest
+        std::map<uint64_t, int32_t> items;    // that a copy had from others: the last version of each
         std::map<uint64_t, int32_t> messages; // by which they came
         bool isNew = false;                   // it was inserted
         bool isDeletion = false;
@@ -73,13 +77,20 @@ public:
         std::vector<RFValue> written = {}; // by column, as the database has taken it; nothing elsewhere
         uint64_t number = 0;               // counts what this process has saved; the last one counts
 
-        bool has(const RFRowLabel& row) const {
-            const auto version = versions.find(row.copy);
-            return version != versions.end() && row.version <= version->second;
+        bool has(const RFRowLabel& row) const { return has(versions, row.copy, row.version); }
+        bool hasItem(int column, const RFItemAuthor& author) const {
+            return has(versions, author.copy, author.version) ||
+                   has(items, rfNameOfItem(author.copy, column), author.version);
         }
         // A copy knows what it has sent itself, and what its former copies had sent until it was made of them. It does
         // not know what came from a later copy of the file, or from a colleague who has handed the changes on.
         bool isNewsFor(uint64_t copy, const std::vector<RFFormerCopy>& formerCopies) const;
+
+    private:
+        static bool has(const std::map<uint64_t, int32_t>& saved, uint64_t name, int32_t version) {
+            const auto last = saved.find(name);
+            return last != saved.end() && version <= last->second;
+        }
     };
     void keep(const std::u16string& place, const RFRowName&, const Receipt&, int64_t key = 0);
     // For what was written in a transaction: the receipt counts once that is committed, and until then within it.

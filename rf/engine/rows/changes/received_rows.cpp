@@ -217,7 +217,10 @@ private:
             rfNoteImported(m_rows, place.row().id, record.notes.place);
         const bool isKnownLater = isDone && !isMade && m_knownRows.areRetrievedAfter(saved.receiptNumber()) &&
                                   !m_ledger.account(place.row().id).origin; // which may have brought older values
-        write(place, origin, isKnownLater ? RFRowRecord{.flags = record.flags} : record, isNew, isMade, saved.isNews());
+        const bool isUnheard = !saved.isNews() && isSavedUnheard(place, origin, record.notes);
+        if (isUnheard)
+            noteFilledIn(place, record);
+        write(place, origin, isKnownLater ? RFRowRecord{.flags = record.flags} : record, isNew, isMade, isUnheard);
         if (isMade && isGone) // the row is back, and will be inserted as another one
             place.buffer->setOriginals(place.index, {});
         noteDoubts(place, record, isNew && !isGone);
@@ -274,6 +277,7 @@ private:
     void noteDoubts(const Place& place, const RFRowRecord& record, bool isInserted) {
         RFRowAccount& account = m_ledger.openAccount(place.row().id);
         account.earlier = record.notes.earlier;
+        account.authors = record.notes.authors;
         for (const auto& [column, isChanged] : record.notes.changedBlobs)
             if (!isChanged) // this copy may have an older one, which is no change either when the row is handed on
                 account.earlier.blobs.erase(column);
@@ -492,13 +496,8 @@ private:
     // The row becomes what the sender has. Only what the sender has set is a change, and it rests on what the sender
     // knew: the database finds out whether somebody else has changed that.
     void write(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record, bool isNew, bool isMade,
-               bool isNews) {
+               bool isUnheard) {
         RFRow& row = place.row();
-        const std::optional<RFRowOrigin> before = m_ledger.account(row.id).origin;
-        // What differs from the sender's row then was filled in by the database when the row was saved.
-        const bool isAsItWasSaved = !isNews && before && before->label.copy == origin.label.copy &&
-                                    before->label.number == origin.label.number && before->way == Way::taken &&
-                                    before->changes == row.changes && !row.isUnsaved();
         restore(place);
         m_rows.beginChange(row);
         for (int column = 1; column < int(record.items.size()); column++) {
@@ -512,7 +511,7 @@ private:
             else if (m_rows.written.has(row.id))
                 writeOnto(place, column, record);
             else
-                writeStored(place, column, record, isAsItWasSaved);
+                writeStored(place, column, record, isUnheard);
         }
         for (const auto& [column, known] : record.notes.earlier.blobs)
             if (record.isDeleted())
@@ -526,20 +525,20 @@ private:
         m_named.insert(row.id);
     }
 
-    void writeStored(const Place& place, int column, const RFRowRecord& record, bool isAsItWasSaved) {
+    void writeStored(const Place& place, int column, const RFRowRecord& record, bool isUnheard) {
         const RFItemRecord& item = record.items[size_t(column)];
-        const RFValue ours = place.stored(column);
         if (isFilledIn(record, column))
             return;
         // The row was found by its key. Nobody may change that key by saying that the row has another one already.
         const bool isKey = rfIsKey(m_table.columns[size_t(column)]);
+        if (item.original && !m_ledger.saves)
+            m_ledger.openAccount(place.row().id).shown.try_emplace(column, place.stored(column));
         if (item.original)
-            return m_merged.putItem(place, column, item.value,
-                                    isKey || (isAsItWasSaved && isSentBefore(record, column)) ? ours : *item.original);
+            return m_merged.putItem(place, column, item.value, isKey ? RFValue(place.stored(column)) : *item.original);
         // What no update writes, such as an amount or a customer's name beside the number, follows the sender's
         // changes.
         const bool isOnlyShown = !m_table.columns[size_t(column)].flags.has(RFColumnFlag::updatable);
-        if (!isKey && (!isAsItWasSaved || isOnlyShown))
+        if (!isKey && (!isUnheard || isOnlyShown))
             m_merged.putItem(place, column, item.value, item.value);
     }
 
@@ -553,8 +552,22 @@ private:
         place.buffer->SetItem(place.index, column, item.value);
     }
 
-    static bool isSentBefore(const RFRowRecord& record, int column) {
-        return std::ranges::count(record.notes.earlier.values, column, &std::pair<int, RFValue>::first) > 0;
+    // Whether the row is as it was saved for the same sender, who has not heard of that. What differs from the sender's
+    // row then was filled in by the database.
+    bool isSavedUnheard(const Place& place, const RFRowOrigin& origin, const RFRowNotes& notes) const {
+        const std::optional<RFRowOrigin>& before = m_ledger.account(place.row().id).origin;
+        return before && before->label.copy == origin.label.copy && before->label.number == origin.label.number &&
+               before->label.version > notes.answered && before->way == Way::taken &&
+               before->changes == place.row().changes && !place.row().isUnsaved();
+    }
+    // What the database has made of earlier values, over which the sender has typed since.
+    void noteFilledIn(const Place& place, RFRowRecord& record) const {
+        std::set<int> columns;
+        for (const auto& [column, value] : record.notes.earlier.values)
+            if (rfIsSetBy(m_sender.name, record.notes.authors, column))
+                columns.insert(column);
+        for (const int column : columns)
+            record.notes.earlier.values.emplace_back(column, place.stored(column));
     }
 
     void mergeBlob(RFItem& item, int column, const RFRowRecord& record, bool isNew, bool isNewForSender) const {

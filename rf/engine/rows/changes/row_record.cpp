@@ -175,6 +175,35 @@ std::optional<RFRowName> nameIn(std::string_view text) {
     return name;
 }
 
+// "-1234567890 7 3 4;": the copy, its version, and the columns that it has set.
+std::u16string textOf(const std::map<int, RFItemAuthor>& authors) {
+    std::map<std::pair<uint64_t, int32_t>, std::u16string> columns;
+    for (const auto& [column, author] : authors)
+        columns[{author.copy, author.version}] += u' ' + ShrIntegerText(column);
+    std::u16string text;
+    for (const auto& [author, theirs] : columns)
+        text += ShrIntegerText(int64_t(author.first)) + u' ' + ShrIntegerText(author.second) + theirs + u';';
+    return text;
+}
+
+std::map<int, RFItemAuthor> authorsIn(std::string_view text) {
+    std::map<int, RFItemAuthor> authors;
+    std::vector<int64_t> numbers;
+    const char* const end = text.data() + text.size();
+    for (const char* next = text.data(); next < end; next++) {
+        const auto [behind, error] = std::from_chars(next, end, numbers.emplace_back());
+        if (error != std::errc() || behind == end)
+            return authors;
+        next = behind;
+        if (*next != ';')
+            continue;
+        for (size_t column = 2; column < numbers.size(); column++)
+            authors[int(numbers[column])] = {uint64_t(numbers[0]), int32_t(numbers[1])};
+        numbers.clear();
+    }
+    return authors;
+}
+
 } // namespace
 
 bool rfTravels(RFValueType type) {
@@ -277,12 +306,12 @@ void rfWriteNotes(RF_MI_DATA_BLOB& stream, const RFRowNotes& notes) {
         if (rfTravels(item.value.type()))
             rfWriteItem(stream, item.value);
     std::u16string text = ShrFromUtf8(notes.key.empty() ? notes.newestNumber : notes.key); // no new row has both
-    if (notes.name || !notes.place.empty())
-        text += u'\0';
-    if (notes.name)
-        text += ShrIntegerText(int64_t(notes.name->copy)) + u' ' + ShrIntegerText(notes.name->number);
-    if (!notes.place.empty())
-        text += u'\0' + notes.place;
+    const std::u16string parts[] = {
+        notes.name ? ShrIntegerText(int64_t(notes.name->copy)) + u' ' + ShrIntegerText(notes.name->number) : u"",
+        notes.place, textOf(notes.authors), notes.answered == RFRow::kNever ? u"" : ShrIntegerText(notes.answered)};
+    for (const std::u16string& part : parts)
+        text += u'\0' + part;
+    text.resize(text.find_last_not_of(u'\0') + 1);
     stream.WriteText(text);
 }
 
@@ -328,6 +357,9 @@ RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueTy
     notes.key = nextPart();
     notes.name = nameIn(nextPart());
     notes.place = ShrFromUtf8(nextPart());
+    notes.authors = authorsIn(nextPart());
+    if (const std::string_view answered = nextPart(); !answered.empty())
+        std::from_chars(answered.data(), answered.data() + answered.size(), notes.answered);
     constexpr size_t kMostDigits = 30; // a digest has more
     const auto isDigit = [](char each) { return each >= '0' && each <= '9'; };
     if (notes.key.size() <= kMostDigits && std::ranges::all_of(notes.key, isDigit))

@@ -15,21 +15,23 @@ struct RFItemRecord {
 
 // What is told of a row besides its values. Older releases pass over it: they find a row by its number alone.
 struct RFRowNotes {
-    int32_t number = 0, version = 0;       // for the copy that tells of it; 0 when it has no such row
-    std::optional<RFRowLabel> origin = {}; // for the one that it came from
-    bool isEdited = false;                 // since it came from there, or it came from no other copy
-    bool wasSent = false;                  // to be saved, and nobody has answered
-    bool wasRequested = false;             // the same, and not only in a backup
-    bool wasInState = false;               // as it is now: in a backup, or to be saved
-    bool isRefused = false;                // others had changed it, or have done so since it was saved
-    RFEarlierItems earlier = {};           // what may be stored by now
-    std::vector<int32_t> deletions = {};   // versions in which it was deleted, and may be so by now
-    std::map<int, bool> changedBlobs = {}; // by column, of all that travel
-    std::vector<RFItemRecord> saved = {};  // what the database has of a row that is told without its items
-    std::string key = {};                  // of a row that is deleted in the database, as a digest
-    std::string newestNumber = {};         // that was known when others were first told of a new row
-    std::optional<RFRowName> name = {};    // when it came from another copy
-    std::u16string place = {};             // of a new row that came from a file, whose keys stay: "new.csv: line 3"
+    int32_t number = 0, version = 0;          // for the copy that tells of it; 0 when it has no such row
+    std::optional<RFRowLabel> origin = {};    // for the one that it came from
+    bool isEdited = false;                    // since it came from there, or it came from no other copy
+    bool wasSent = false;                     // to be saved, and nobody has answered
+    bool wasRequested = false;                // the same, and not only in a backup
+    bool wasInState = false;                  // as it is now: in a backup, or to be saved
+    bool isRefused = false;                   // others had changed it, or have done so since it was saved
+    RFEarlierItems earlier = {};              // what may be stored by now
+    std::vector<int32_t> deletions = {};      // versions in which it was deleted, and may be so by now
+    std::map<int, bool> changedBlobs = {};    // by column, of all that travel
+    std::vector<RFItemRecord> saved = {};     // what the database has of a row that is told without its items
+    std::string key = {};                     // of a row that is deleted in the database, as a digest
+    std::string newestNumber = {};            // that was known when others were first told of a new row
+    std::optional<RFRowName> name = {};       // when it came from another copy
+    std::map<int, RFItemAuthor> authors = {}; // by column, where the sender has not just set the item
+    int32_t answered = RFRow::kNever;         // the last version of which the sender has heard
+    std::u16string place = {};                // of a new row that came from a file, whose keys stay: "new.csv: line 3"
 };
 
 struct RFRowRecord {

@@ -6,7 +6,7 @@
 
 RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, uint64_t copy,
                        const ShrDbKeptPiece& within)
-    : m_receipt(RFReceipts::ofProcess().find(place, origin.name, within)),
+    : m_place(place), m_name(origin.name), m_receipt(RFReceipts::ofProcess().find(place, origin.name, within)),
       m_key(RFReceipts::ofProcess().keyOf(place, origin.name)) {
     const std::vector<RFRowLabel> names = origin.names();
     const auto isSaved = [&](const RFRowLabel& version) {
@@ -26,6 +26,14 @@ RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, u
         others.messages.erase(origin.label.copy);
         m_isChangedSince = others.isNewsFor(copy, origin.senders());
     }
+}
+
+bool RFSavedRow::hasItem(int column, const RFItemAuthor& author) const {
+    const auto isMarked = [&](uint64_t name) {
+        return RFReceipts::isMarked(m_place, m_name, {name, m_name.number, author.version});
+    };
+    return m_receipt ? m_receipt->hasItem(column, author)
+                     : isMarked(author.copy) || isMarked(rfNameOfItem(author.copy, column));
 }
 
 bool RFSavedRow::mayComeBack(bool isNew, const std::vector<int32_t>& deletions) const {

@@ -24,6 +24,8 @@ public:
     bool mayComeBack(bool isNew, const std::vector<int32_t>& deletions) const;
     // The database has had the row as its sender has it, or in a later version.
     bool isAsSent() const { return m_isAsSent; }
+    // The database has had the item as its author has set it.
+    bool hasItem(int column, const RFItemAuthor& author) const;
     bool isUnheardOf() const { return !m_receipt && !m_key; }
 
     // As RFReceipts::keyIn gives it.
@@ -45,6 +47,8 @@ public:
     bool isNumberKnown(const RFColumnTable&, const std::function<RFValueView(int column)>& valueOf) const;
 
 private:
+    const std::u16string m_place;
+    const RFRowName m_name;
     std::optional<RFReceipts::Receipt> m_receipt;
     std::optional<int64_t> m_key;
     bool m_isNews = false, m_isChangedSince = false, m_isAsSent = false;

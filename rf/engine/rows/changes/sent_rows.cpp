@@ -189,7 +189,7 @@ std::string RFNewestNumber::highest() const {
 }
 
 RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vector<bool>& blobs) {
-    const RFRowLedger& ledger = table.rows().ledger;
+    RFRowLedger& ledger = table.rows().ledger;
     const RFRowAccount& account = ledger.account(row.id);
     RFRowNotes notes{.number = row.id,
                      .version = row.changes,
@@ -216,6 +216,9 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
     notes.earlier = ledger.earlierItems(row.id);
     for (auto& [column, value] : notes.earlier.values)
         value = table.forOthers(column, value);
+    notes.answered = account.answered;
+    if (account.origin || !account.authors.empty())
+        notes.authors = ledger.authorsOf(row);
     for (int column = 1; column < int(blobs.size()); column++) {
         if (!blobs[size_t(column)])
             continue;

@@ -104,6 +104,7 @@ RFRowOrigin originOf(const RFRow& row, const RFRowNotes* notes, const StateNotes
 void takeNotes(RFRow& row, const RFRowNotes& notes, RFRowLedger& ledger) {
     RFRowAccount& account = ledger.openAccount(row.id);
     account.earlier = notes.earlier;
+    account.authors = notes.authors;
     account.newestNumber = notes.newestNumber;
     const bool wasSent = notes.wasSent || notes.wasInState;
     if (row.isNew() || wasSent)

@@ -88,6 +88,8 @@ void RFDataBuffer::changeBlob(int index, int column, std::string_view bytes) {
     if (!cell.isChanged) {
         cell.stored = cell.content;
         cell.expected.clear();
+    } else if (!cell.expected.empty() && cell.stored) { // a colleague's, in whose place that was shown here
+        cell.expected.push_back(rfBlobDigest(cell.stored->read().value_or("")));
     }
     cell.content = RFKeptBytes(bytes);
     cell.isChanged = true;
