@@ -33,12 +33,12 @@ ITEMS = "title", "work", "note", "ink"
 EVENING = 24
 FORMS = {bytes: "", str: " as JSON", bytearray: " as full state"}
 DEFINITION = f"""release 25; rowframe(units=1) detail(height=24)
-table(retrieve="select no, title, work, note from visit {{hidden}} order by {{order}}" update="visit" updatewhere={{where}}
+table(retrieve="select no, title, work, note, stamp from visit {{hidden}} order by {{order}}" update="visit" updatewhere={{where}}
   column=(type=long name=no dbname="no" {{no_key}}) column=(type=char(20) name=title dbname="title" update=yes {{title_key}})
-  {" ".join(f'column=(type=char(20) name={name} dbname="{name}" update=yes)' for name in ITEMS[1:3])}
+  {" ".join(f'column=(type=char(20) name={name} dbname="{name}" update=yes)' for name in (*ITEMS[1:3], "stamp"))}
   column=(type=blob name=ink dbname="ink"))
 {" ".join(f'column(band=detail name={name} id={n} x="{99 * n}" y="0" width="90" height="20")' for n, name in enumerate(ITEMS[:3], 2))}
-inkpic(name=ink band=detail id=5 table="visit" keyclause="{{key}} = :{{key}}" backimage="" x="0" y="0" width="90" height="20")"""
+inkpic(name=ink band=detail id=6 table="visit" keyclause="{{key}} = :{{key}}" backimage="" x="0" y="0" width="90" height="20")"""
 
 
 class Fault(Exception):
@@ -57,6 +57,11 @@ def drawn(text):
     return b"RFIK\1\0" + text.encode().ljust(4) + struct.pack("<HHBBBIiiH", 100, 100, 0, 0, 0, 1, 9, 9, 500)
 
 
+def is_typed(text):
+    """And not filled in by a trigger: nobody needs to see that before typing there."""
+    return text and text[0] != "T"
+
+
 WORLD = None  # of the process
 
 
@@ -68,6 +73,7 @@ class World:
         self.where, self.order, self.has_titles_as_keys = rnd.randrange(3), rnd.choice(["no", "title"]), rnd.random() < .3
         self.hides_done, self.writes_small = rnd.random() < .3, rnd.random() < .3
         self.is_far = rnd.random() < .2  # everybody saves for themselves
+        self.fills_in = random.Random(-seed).random() < .4
         self.has_host = not self.is_far and rnd.random() < .5
         self.habit = rnd.choice(["stays", "retrieves each time", "is made anew each time"])
         self.is_shared, self.forms = rnd.random() < .3, rnd.randint(1, 3)
@@ -83,9 +89,14 @@ class World:
         pathlib.Path(self.file).unlink(missing_ok=True)
         key = " unique" * self.has_titles_as_keys
         self.ask(f"create table visit(no integer primary key autoincrement, title text{key}, work text check (work not like '%bad'), "
-                 "note text, ink blob)")
+                 "note text, ink blob, stamp text)")
         if self.writes_small:
             self.ask("create trigger small after insert on visit begin update visit set note = lower(note) where no = new.no; end")
+        if self.fills_in:
+            self.ask("create trigger made after insert on visit begin "
+                     "update visit set work = coalesce(work, 'T' || no), stamp = title where no = new.no; end")
+            self.ask("create trigger changed after update of work, note, ink on visit begin "
+                     "update visit set stamp = coalesce(new.work, '') || coalesce(new.note, '') where no = new.no; end")
         for n in range(1, rnd.randint(2, 4)):
             self.ask("insert into visit(title, work, note, ink) values (?, ?, ?, ?)", f"J{n}", f"O{n}", f"P{n}", drawn(f"Q{n}"))
         self.look()
@@ -98,7 +109,7 @@ class World:
         office = "everybody saves a file on a machine of their own" if self.is_far else \
             f"the office's copy {self.habit}{', for all' * self.is_shared}{', in a transaction of its host' * self.has_host}"
         return (f"updatewhere={self.where}, order by {self.order}, {'titles are keys' if self.has_titles_as_keys else 'numbered rows'}"
-                f"{', done rows are hidden' * self.hides_done}{', a trigger writes notes small' * self.writes_small}; {office}")
+                f"{', done rows are hidden' * self.hides_done}{', a trigger writes notes small' * self.writes_small}{', triggers fill in work and stamps' * self.fills_in}; {office}")
 
     def ask(self, statement, *values):
         database = sqlite3.connect(self.file, isolation_level=None)
@@ -109,8 +120,9 @@ class World:
 
     def look(self):
         """Compares the table with what it was."""
-        rows = self.ask("select title, work, note, ink from visit")
+        rows = self.ask("select title, work, note, ink, stamp from visit")
         titles = [row[0] for row in rows]
+        self.stamps = {row[0]: row[4] for row in rows}
         check("a row stands there twice", [title for title in titles if titles.count(title) > 1])
         found = {row[0]: dict(zip(ITEMS, (row[0], row[1], row[2] and row[2].capitalize(), row[3] and row[3][6:10].decode().strip())))
                  for row in rows}
@@ -123,10 +135,10 @@ class World:
                 check("a text has come back that was replaced", [text] * (text in self.past[title, item]))
                 check("a text is gone", [before] * (text is None))
                 check("somebody has replaced a text unseen",
-                      [before, text] * bool(before and self.where and before not in self.shown.get(text, {before})))
+                      [before, text] * bool(is_typed(before) and self.where and before not in self.shown.get(text, {before})))
                 self.past[title, item].add(before)
         for title in self.table.keys() - found.keys():
-            unseen = [text for item, text in self.table[title].items() if text and self.where and (self.where == 1 or item == "ink")]
+            unseen = [text for item, text in self.table[title].items() if is_typed(text) and self.where and (self.where == 1 or item == "ink")]
             check("a row is gone that nobody has deleted", [title] * (title not in self.unwanted))
             check("somebody has deleted a text unseen", [text for text in unseen if text not in self.unwanted[title]])
             self.gone.add(title)
@@ -267,7 +279,7 @@ class Person:
         shown, known = {}, {}
         for place in range(1, self.copy.RowCount() + 1):
             title = self.copy.title[place]
-            for item in ITEMS[:3]:
+            for item in (*ITEMS[:3], "stamp"):
                 shown[title, item] = getattr(self.copy, item)[place]
                 known[title, item] = getattr(self.copy, item).Original[place]
             ink = rf.methods.InkPictureGetBlob(self.copy, "ink", place)[0]
@@ -292,7 +304,7 @@ class Person:
             if rows.get(title, 0) == 0:
                 check("what counts as saved was never in the table", [text] * (not was_there))
                 del self.typed[title, item]
-        saved = [(title, item, text) for (title, item), text in shown.items() if rows[title] == 0 and text]
+        saved = [(title, item, text) for (title, item), text in shown.items() if rows[title] == 0 and text and item in ITEMS]
         check("what is shown as saved was never in the table", [text for *key, text in saved if not WORLD.was_there(*key, text)])
         for title in [title for title in self.deleted if title in rows]:  # it has come back, to be seen before it is deleted
             self.deleted.remove(title)
@@ -462,9 +474,12 @@ class Person:
     def reasons(self):
         """Rows that the table may refuse: they break a rule, or have something that this copy has not shown, or are gone."""
         rows = self.touched()
-        unseen = [title for title in rows for item, text in WORLD.table.get(title, {}).items() if text and text not in self.seen[title, item]]
+        unseen = [title for title in rows for item, text in WORLD.table.get(title, {}).items()
+                  if is_typed(text) and text not in self.seen[title, item]]
         unseen += [title for (title, item), text in self.typed.items()  # what a colleague has handed on rests on what they were shown
-                   if WORLD.table.get(title, {}).get(item) not in {text, *WORLD.shown[text]}]
+                   if is_typed(found := WORLD.table.get(title, {}).get(item)) and found not in {text, *WORLD.shown[text]}]
+        # Nobody here can know that a trigger has made what another machine has saved.
+        unseen += [title for title in rows if WORLD.is_far and WORLD.where == 1 and WORLD.stamps.get(title) not in self.seen[title, "stamp"]]
         gone = [title for title in rows if title in WORLD.gone]
         doubts = [title for title, item in self.typed if item == "title" and title in WORLD.table]
         return unseen + gone + doubts + list(self.refused & rows) + [text for text in self.typed.values() if "bad" in text] + [1] * bool(WORLD.held)

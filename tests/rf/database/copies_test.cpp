@@ -1550,6 +1550,19 @@ TEST_P(Copies, WhatAColleagueHasChangedIsNotTakenForTheWorkOfATrigger) {
     EXPECT_EQ(send()->report->Update(), -1);
 }
 
+TEST_P(Copies, WhatATriggerHasMadeIsNoConflictAlthoughTheAnswerGotLost) {
+    execute(
+        u"create trigger stamps after update of name on t begin update t set note = new.name where id = new.id; end");
+    begin();
+    for (const char16_t* const name : {u"first", u"second", u"third"}) {
+        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+        EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    }
+    execute(u"update t set note = 'theirs' where id = 1");
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"fourth"));
+    EXPECT_EQ(send()->report->Update(), -1);
+}
+
 // The answer got lost, and the update compares no values.
 TEST_P(Copies, WhatWasSavedOnceIsNotWrittenOverLaterValues) {
     begin();

@@ -206,6 +206,9 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
         if (rfTravels(type) && (receipt.isNew || isOfSender))
             receipt.written[size_t(column)] = row.item(column).view(type);
     }
+    if (isAsItCame && RFRowIdentity(table).comparesUnchanged()) // so that nobody can have changed them since
+        for (const int column : account(row.id).filledIn)
+            receipt.made[column] = row.item(column).view(m_store.columns()[size_t(column)]);
     const int64_t key =
         RFReceipts::keyIn(table, [&](int column) { return row.item(column).view(m_store.columns()[size_t(column)]); });
     if (within)

@@ -56,7 +56,9 @@ bool merge(RFReceipts::Receipt& known, const RFReceipts::Receipt& receipt) {
     known.written.resize(receipt.isDeletion ? 0 : std::max(known.written.size(), receipt.written.size()));
     for (size_t column = 0; column < std::min(known.written.size(), receipt.written.size()); column++)
         if (receipt.written[column].type() != RFValueType::none)
-            known.written[column] = receipt.written[column];
+            known.written[column] = receipt.written[column], known.made.erase(int(column));
+    for (const auto& [column, value] : receipt.made)
+        known.made[column] = value;
     return true;
 }
 

@@ -75,6 +75,7 @@ public:
         bool isDeletion = false;
         bool isAskedFor = false;           // the deletion, by who had sent the row
         std::vector<RFValue> written = {}; // by column, as the database has taken it; nothing elsewhere
+        std::map<int, RFValue> made = {};  // what triggers have made of other columns, and nobody else
         uint64_t number = 0;               // counts what this process has saved; the last one counts
 
         bool has(const RFRowLabel& row) const { return has(versions, row.copy, row.version); }

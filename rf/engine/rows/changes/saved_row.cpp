@@ -46,6 +46,11 @@ const std::vector<RFValue>& RFSavedRow::written() const {
     return m_receipt ? m_receipt->written : kNothing;
 }
 
+const std::map<int, RFValue>& RFSavedRow::made() const {
+    static const std::map<int, RFValue> kNothing;
+    return m_receipt ? m_receipt->made : kNothing;
+}
+
 bool RFSavedRow::isNumberKnown(const RFColumnTable& table,
                                const std::function<RFValueView(int column)>& valueOf) const {
     for (int column = 1; column < int(written().size()); column++)

@@ -36,6 +36,7 @@ public:
     }
     // By column, as the database has taken it; nothing elsewhere.
     const std::vector<RFValue>& written() const;
+    const std::map<int, RFValue>& made() const;
     // Counts what this process has saved; 0 when others have.
     uint64_t receiptNumber() const { return m_receipt ? m_receipt->number : 0; }
     // Some of that was saved for other copies, and was not in the file that the sender has opened.

@@ -25,6 +25,7 @@ public:
     bool knowsVersion(const RFRow& row) const { return version != 0 && !row.original(version).isNull(); }
     // Whether an update compares other columns besides the key.
     bool comparesValues() const { return m_compared != Compared::none; }
+    bool comparesUnchanged() const { return m_compared == Compared::updatable; }
     // The columns that an update compares besides the key: all in one list, or each in a list of its own when only
     // changed ones are compared.
     std::vector<std::vector<int>> comparedColumns() const;
