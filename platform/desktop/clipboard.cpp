@@ -8,9 +8,21 @@
 #include <QtGui/QGuiApplication>
 #include <QtGui/QImage>
 
-std::optional<std::u16string> cvClipboardText() {
+#include <utility>
+
+namespace {
+
+CVCopiedThen::Content copiedThen;
+
+const QMimeData* contentNow() {
     cvEnsureApplication();
-    const QMimeData* content = QGuiApplication::clipboard()->mimeData();
+    return copiedThen ? copiedThen.get() : QGuiApplication::clipboard()->mimeData();
+}
+
+} // namespace
+
+std::optional<std::u16string> cvClipboardText() {
+    const QMimeData* content = contentNow();
     if (!content || !content->hasText())
         return std::nullopt;
     return content->text().toStdU16String();
@@ -26,14 +38,13 @@ void cvSetClipboardText(std::u16string_view text, std::u16string_view html) {
 }
 
 std::u16string cvClipboardHtml() {
-    cvEnsureApplication();
-    const QMimeData* content = QGuiApplication::clipboard()->mimeData();
+    const QMimeData* content = contentNow();
     return content ? content->html().toStdU16String() : std::u16string();
 }
 
 CVPicture cvClipboardPicture() {
-    cvEnsureApplication();
-    const QImage image = QGuiApplication::clipboard()->image();
+    const QMimeData* content = contentNow();
+    const QImage image = content ? qvariant_cast<QImage>(content->imageData()) : QImage();
     return image.isNull() ? CVPicture() : CVPicture(image);
 }
 
@@ -42,4 +53,32 @@ bool cvSetClipboardPicture(const CVPicture& picture) {
     QClipboard* clipboard = QGuiApplication::clipboard();
     clipboard->setImage(picture.qt());
     return clipboard->mimeData() && clipboard->mimeData()->hasImage();
+}
+
+// Of the other formats a program may offer dozens, and takes its time to make each of them.
+CVCopiedThen::Content CVCopiedThen::now() {
+    const QMimeData* const content = contentNow();
+    auto copy = std::make_shared<QMimeData>();
+    if (!content)
+        return copy;
+    if (content->hasText())
+        copy->setText(content->text());
+    else if (content->hasImage())
+        copy->setImageData(content->imageData());
+    if (content->hasHtml())
+        copy->setHtml(content->html());
+    for (const QString& format : content->formats())
+        if (format.startsWith(QLatin1String("application/x-rowframe")))
+            copy->setData(format, content->data(format));
+    return copy;
+}
+
+CVCopiedThen::CVCopiedThen(Content content) : m_outer(std::exchange(copiedThen, std::move(content))) {}
+
+CVCopiedThen::~CVCopiedThen() {
+    copiedThen = m_outer;
+}
+
+const QMimeData* CVCopiedThen::atWork() {
+    return copiedThen.get();
 }

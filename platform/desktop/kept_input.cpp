@@ -1,5 +1,7 @@
 #include "platform/desktop/kept_input.h"
 
+#include "platform/desktop/clipboard.h"
+
 #include <QAbstractButton>
 #include <QAbstractNativeEventFilter>
 #include <QApplication>
@@ -44,6 +46,12 @@ bool isText(const QEvent& event) {
     return event.type() == QEvent::InputMethod ||
            (event.type() == QEvent::KeyPress && !static_cast<const QKeyEvent&>(event).text().isEmpty() &&
             static_cast<const QKeyEvent&>(event).text().front().isPrint());
+}
+
+bool isPaste(const QEvent& event) {
+    if (event.type() == QEvent::Shortcut)
+        return QKeySequence::keyBindings(QKeySequence::Paste).contains(static_cast<const QShortcutEvent&>(event).key());
+    return event.type() == QEvent::KeyPress && static_cast<const QKeyEvent&>(event).matches(QKeySequence::Paste);
 }
 
 // Keys that were read together arrive behind the letters that an input method has made of some of them. X11 tells when
@@ -103,6 +111,7 @@ private:
         std::unique_ptr<QEvent> event;
         std::shared_ptr<const CVStillMeant> meant; // null when no work was running
         uint32_t time;                             // 0: unknown
+        CVCopiedThen::Content copied;              // for a paste
     };
 
     Keeper() : QObject(qApp) {
@@ -191,7 +200,8 @@ private:
         if (!m_isOn && !m_next.isActive())
             m_next.start(0);
         m_kept.insert(place, {&receiver, std::unique_ptr<QEvent>(event.clone()),
-                              m_isOn || m_roundsToRead > 0 ? m_meant : nullptr, time});
+                              m_isOn || m_roundsToRead > 0 ? m_meant : nullptr, time,
+                              isPaste(event) ? CVCopiedThen::now() : nullptr});
         return true;
     }
 
@@ -254,6 +264,7 @@ private:
             receiver = static_cast<QWindow*>(receiver)->focusObject();
         if (receiver) {
             const QScopedValueRollback passing(m_passing, next.event.get());
+            const CVCopiedThen copied(next.copied);
             m_hasWorked = false;
             QCoreApplication::sendEvent(receiver, next.event.get());
         }

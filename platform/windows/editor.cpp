@@ -193,6 +193,8 @@ void CVEditor::run(CVEditCommand command) {
         (command == CVEditCommand::paste && m_fields->hasNothingToPaste()))
         return;
     const CVOwnerCall calling;
+    if (command == CVEditCommand::paste && m_fields->pasteCopiedThen())
+        return;
     const auto runIn = [command](auto& field) {
         if (command == CVEditCommand::cut)
             field.cut();

@@ -51,6 +51,13 @@ class LinesEdit : public QTextEdit {
 public:
     LinesEdit(QWidget& parent, const CVEditorLook& look, std::function<void(const QString&)> insert)
         : QTextEdit(&parent), m_look(look), m_insert(std::move(insert)) {}
+    // Undo takes it back alone, without the words that were typed before.
+    void insertFromMimeData(const QMimeData* source) override {
+        QTextCursor step = textCursor();
+        step.beginEditBlock();
+        insertCopied(source);
+        step.endEditBlock();
+    }
 
 private:
     // Fonts, input fields and what is kept as it is go along, from one editor of rich text to another.
@@ -73,13 +80,6 @@ private:
                 words += QString::fromStdU16String(run.kept ? u"" : run.text.empty() ? run.field : run.text);
         }
         return words;
-    }
-    // Undo takes it back alone, without the words that were typed before.
-    void insertFromMimeData(const QMimeData* source) override {
-        QTextCursor step = textCursor();
-        step.beginEditBlock();
-        insertCopied(source);
-        step.endEditBlock();
     }
     void insertCopied(const QMimeData* source) {
         if (!isRich() || !source->hasFormat(kExcerpt))
@@ -235,6 +235,16 @@ bool CVEditor::Fields::hasNothingToPaste() {
     return cvClipboardText().value_or(u"").empty();
 }
 
+bool CVEditor::Fields::pasteCopiedThen() {
+    const QMimeData* const copied = CVCopiedThen::atWork();
+    if (!copied)
+        return false;
+    if (look.isReadOnly || look.kind == CVEditorLook::Kind::choice)
+        return true;
+    hasLines() ? static_cast<LinesEdit&>(lines).insertFromMimeData(copied) : line.insert(copied->text());
+    return true;
+}
+
 QString CVEditor::Fields::fitted(QString typed) const {
     changeCase(typed, look);
     if (look.limit <= 0)
@@ -286,6 +296,8 @@ bool CVEditor::Fields::takeKey(QWidget& receiver, QKeyEvent& event) {
         return true;
     if (stroke && stroke->held.alt && !stroke->text.empty()) // for the windows around: the field would type the letter
         return event.ignore(), true;
+    if (event.matches(QKeySequence::Paste) && pasteCopiedThen())
+        return true;
     const bool breaksLine = stroke && stroke->key == CVKey::enter && hasLines();
     if (!breaksLine && (!stroke || stroke->text.empty()))
         return false;

@@ -22,6 +22,7 @@ public:
     void insert(const QString& typed); // in the look's case, as far as its limit allows
     void paste(QString copied);        // into the lines, whole
     static bool hasNothingToPaste();   // Qt would put that in the place of a selection
+    bool pasteCopiedThen();            // false when the clipboard counts, which Qt knows
     void loadRichText(std::u16string_view text);
     std::u16string richText() const;
 

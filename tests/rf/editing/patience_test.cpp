@@ -333,6 +333,23 @@ TEST(PatienceForInput, PutsNothingInTheItemThatWasRefused) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "1\t2\r\n3\t4");
 }
 
+// People copy something else while they wait.
+TEST(PatienceForInput, PastesWhatWasCopiedWhenTheKeyWasPressed) {
+    for (const char* look : {"", "edit.autovscroll=yes", "editmask.mask=\"XXXX\""}) {
+        SCOPED_TRACE(look);
+        Form form(formOf({{"a", "char(20)", look}, {"b"}}, "data(\"a\", \"b\",)"), 0, RF_EX_FORM_HABITS);
+        form.click(cell(1, 1));
+        form.press("Ctrl+A");
+        workLong(form, [&](QWindow&) {
+            cvSetClipboardText(u"then");
+            form.press("Ctrl+V, Tab");
+            cvSetClipboardText(u"now");
+        });
+        EXPECT_EQ(form.describe(u"rowframe.data"), "then\tb");
+        EXPECT_EQ(cvClipboardText(), u"now");
+    }
+}
+
 TEST(PatienceForInput, PressesAButtonWhereverTheRowsHaveMovedAndTheMouseIs) {
     constexpr int kAppendsRow = 11;
     Form form(formOf({{"a"}}, "data(\"a\",)" + button("new", kAppendsRow, "header", 100)));
