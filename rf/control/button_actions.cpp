@@ -103,8 +103,10 @@ int retrieveWith(In in, bool tellsEveryRow, const RFRetrieveArgList* arguments) 
     if (rfFormHabits(in.instance).retrievesKeepPlace())
         in.control.scrollToCurrentItem();
     // While more rows can be fetched on demand, there is no commit, because it would close their cursor.
-    if (in.transaction() && in.report.RowCount() != 0 && !in.report.rowOwner().table->connection.retrieve)
+    if (in.transaction() && in.report.RowCount() != 0 && !in.report.rowOwner().table->connection.retrieve) {
+        const RFPatience patience(in.instance, u"Retrieving");
         in.alive(ShrDbCommit(*in.transaction()));
+    }
     return rows;
 }
 
@@ -143,8 +145,10 @@ int cancel(In in) {
         return 0;
     RFPatience::end();
     in.alive(in.report.CancelRetrieve());
-    if (in.transaction())
+    if (in.transaction()) {
+        const RFPatience patience(in.instance, u"Retrieving");
         in.alive(ShrDbRollback(*in.transaction()));
+    }
     return 0;
 }
 
@@ -453,7 +457,8 @@ const RFButtonGob* RFRowframeCtrl::buttonFor(RFButtonAction action) const {
         if (button && !found && actionOf(m_instance, *button, m_instance.columns->currentRow) == action)
             found = button;
     });
-    return m_instance.isQueryMode || m_instance.units.isPreview ? nullptr : found;
+    const bool meansRows = action != RFButtonAction::update; // that one can be meant anywhere, or says why not
+    return meansRows && (m_instance.isQueryMode || m_instance.units.isPreview) ? nullptr : found;
 }
 
 // A double click presses the buttons that turn pages twice, and any other button once.
