@@ -231,7 +231,7 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
         if (areLeftOut && !asks && events().databaseError.empty())
             throw std::runtime_error(wanted);
         const bool isDialogClosed = asks && events().databaseError.empty();
-        events().areErrorsKnown = isDialogClosed;
+        events().areErrorsKnown = isDialogClosed || rfGetFailureKind() == RF_FAILURE_CANCELLED;
         throw std::runtime_error(isDialogClosed ? "no arguments were given, so nothing was retrieved; " + wanted +
                                                       " in the place of the dialog"
                                                 : withReason(m_fileOfRows.empty() || !events().databaseError.empty()

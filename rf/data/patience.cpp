@@ -3,6 +3,8 @@
 #include "platform/desktop/application.h"
 #include "platform/printing/print_dialogs.h"
 #include "platform/process/library_call.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/above/questions.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/messages.h"
@@ -15,16 +17,23 @@ namespace {
 constexpr std::chrono::milliseconds kMoment(1000); // shorter work shows no box
 constexpr std::chrono::milliseconds kPause(50);    // between two calls that process the user's input
 constexpr std::chrono::milliseconds kAnswers(20);  // that each of them gives to screen readers
+
+// Who waits for a list sits before the report that it belongs to.
+RFInstance& shownWith(RFInstance& instance) {
+    RFInstance* const parent = rfNestedParent(instance);
+    RFInstance* const owner = parent ? parent : rfDropDownOwner(instance);
+    return owner ? shownWith(*owner) : instance;
+}
 } // namespace
 
 thread_local RFPatience* RFPatience::s_outermost = nullptr;
 
 RFPatience::RFPatience(RFInstance& instance, std::u16string_view work, int rows)
-    : m_cursor(instance), m_instance(instance), m_work(work), m_rows(rows) {
-    if (s_outermost || !instance.display->isInWindow() || !rfMayAskUser(instance))
+    : m_cursor(instance), m_instance(shownWith(instance)), m_work(work), m_rows(rows) {
+    if (s_outermost || !m_instance.display->isInWindow() || !rfMayAskUser(instance))
         return;
     s_outermost = this;
-    m_isStillMeant = instance.extensions.ask.whatIsSeen(instance);
+    m_isStillMeant = m_instance.extensions.ask.whatIsSeen(m_instance);
     m_waiting.emplace([this] { return ask(); });
 }
 
@@ -88,7 +97,7 @@ bool RFPatience::ask() {
     const auto now = std::chrono::steady_clock::now();
     if (std::exchange(m_isResting, false))
         m_begin = now;
-    if (m_isCancelled || now < m_nextLook || now - m_begin < kMoment)
+    if (now < m_nextLook || now - m_begin < kMoment)
         return !m_isCancelled;
     const RFRaisedFlag asking(m_isAsking);
     if (!m_dialog) {
@@ -96,10 +105,14 @@ bool RFPatience::ask() {
             m_work, [this] { m_isCancelled = true; }, m_isStillMeant);
         m_isCancelled |= !cvProcessMessages() || m_instance.hasEnded(); // keys from before the box do not answer it
     }
-    if (m_dialog && !m_isCancelled) {
+    if (m_dialog) { // also while a commit goes on that nobody can end any more
         m_dialog->show(m_rows > 0 ? rfFormatMessage(m_rows == 1 ? u"%ld row" : u"%ld rows", {m_rows})
                                   : u"Waiting for the database");
         m_isCancelled |= !cvProcessMessages(kAnswers) || m_instance.hasEnded();
+        if (m_isCancelled) { // a server may take its time even for that
+            m_dialog->show(u"Ending");
+            cvProcessMessages();
+        }
     }
     m_nextLook = std::chrono::steady_clock::now() + kPause;
     return !m_isCancelled;

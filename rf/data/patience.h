@@ -43,7 +43,7 @@ private:
     void letFinishTyping();
 
     const RFCursor m_cursor;
-    const RFInstance& m_instance;
+    RFInstance& m_instance;
     const std::u16string m_work;
     std::chrono::steady_clock::time_point m_begin = std::chrono::steady_clock::now();
     std::chrono::steady_clock::time_point m_nextLook = m_begin;

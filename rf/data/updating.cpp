@@ -141,6 +141,7 @@ int rfSaveRows(RFRowframe& report) {
         return RFDataWork::settle(owner.instance) ||
                transaction->fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
     };
+    const RFPatience patience(report.instance, u"Saving changes");
     const bool isCommitted = result >= 0 && isWanted() && ShrDbCommit(*transaction);
     report.instance.stopIfEnded();
     if (isCommitted) {

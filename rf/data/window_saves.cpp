@@ -59,7 +59,10 @@ public:
         const ShrReasonScope reasons;
         std::u16string error;
         RFInstance* const copy = open(error);
-        if (const RFDbContext context = copy ? RFDbContext::open(*copy->report) : RFDbContext()) {
+        if (!copy)
+            return;
+        const RFDataWork work(*copy, RFDataWork::Kind::leavesSource); // the window ends it when it closes
+        if (const RFDbContext context = m_isUnwanted ? RFDbContext() : RFDbContext::open(*copy->report)) {
             RFStoredColumns stored(*copy->report, *context);
             stored.hasTriggers(), stored[1];
         }
@@ -143,16 +146,24 @@ struct WindowSaves { // among the states of the window's report
 
     ~WindowSaves() {
         constexpr std::chrono::seconds kLongest(10);
-        if ((running.valid() && running.wait_for(kLongest) != std::future_status::ready) ||
-            (preparing.valid() && preparing.wait_for(std::chrono::seconds(0)) != std::future_status::ready))
+        if (running.valid())
+            running.wait_for(kLongest);
+        while (isAtWork(preparing) || isAtWork(running)) // one may wait for the other
             copy->giveUp();
+    }
+    static bool isAtWork(const auto& work) {
+        constexpr std::chrono::milliseconds kPause(20);
+        return work.valid() && work.wait_for(kPause) != std::future_status::ready;
     }
 };
 
 // Made anew when the definition says something else of the table, or the host has another login.
 SavingCopy& copyFor(RFRowframe& report, WindowSaves& saves) {
-    if (!saves.copy || saves.copy->login != report.table->connection.login || saves.copy->table != tableOf(report))
-        saves.copy = std::make_shared<SavingCopy>(report);
+    if (saves.copy && saves.copy->login == report.table->connection.login && saves.copy->table == tableOf(report))
+        return *saves.copy;
+    if (saves.copy)
+        saves.copy->giveUp();
+    saves.copy = std::make_shared<SavingCopy>(report);
     return *saves.copy;
 }
 

@@ -48,6 +48,17 @@ ShrDbServerCall::~ShrDbServerCall() {
         m_call->enter(m_outer);
 }
 
+ShrDbSettling::ShrDbSettling()
+    : m_isOn(ShrDbWaiting::place.load()() ? &ShrDbWaiting::place.load()()->m_running->isSettling : nullptr) {
+    if (m_isOn)
+        *m_isOn = true;
+}
+
+ShrDbSettling::~ShrDbSettling() {
+    if (m_isOn)
+        *m_isOn = false;
+}
+
 // A thread that makes one call after the other: to start one for each would cost more than most statements.
 class ShrDbWaiting::Caller {
 public:
@@ -101,10 +112,9 @@ private:
             const auto begin = std::chrono::steady_clock::now();
             m_asked = asked;
             m_question.enter(ownThread());
-            isHeard = (*m_running->cancel)(); // a driver says yes even if its connection was cut
+            isHeard = (*m_running->cancel)(); // a driver says yes even if its connection was cut, or nothing runs on it
             m_question.enter(0);
-            if (isHeard && std::chrono::steady_clock::now() - begin < m_toHear)
-                m_heard = asked;
+            m_heard = isHeard && std::chrono::steady_clock::now() - begin < m_toHear ? asked : 0;
         } while (!isStoppedWithin(stop, isHeard ? kToTakeBack : kPause));
     }
 
@@ -180,15 +190,18 @@ ShrDbWaiting* ShrDbWaiting::withQuestion() {
 
 bool ShrDbWaiting::isWanted(ShrDbConnection* busy) {
     ShrDbWaiting* const waiting = withQuestion();
-    if (!waiting || isGivenUp() || std::chrono::steady_clock::now() < waiting->m_nextQuestion)
-        return !isGivenUp();
-    const bool wasBusy = busy && std::exchange(busy->isBusy, true);
-    if (!waiting->m_goesOn())
+    if (waiting && !isGivenUp() && std::chrono::steady_clock::now() >= waiting->m_nextQuestion && !waiting->ask(busy))
         waiting->m_isGivenUp = true;
+    return !isGivenUp();
+}
+
+bool ShrDbWaiting::ask(ShrDbConnection* busy) {
+    const bool wasBusy = busy && std::exchange(busy->isBusy, true);
+    const bool goesOn = m_goesOn();
     if (busy)
         busy->isBusy = wasBusy;
-    waiting->m_nextQuestion = std::chrono::steady_clock::now() + kPause;
-    return !isGivenUp();
+    m_nextQuestion = std::chrono::steady_clock::now() + kPause;
+    return goesOn;
 }
 
 // Shows other threads how to cancel the call, and only then asks whether the work is given up: a cancel in between
@@ -210,13 +223,22 @@ void ShrDbWaiting::run(ShrDbConnection& busy, const std::function<void()>& call,
     innermost->show(outer);
 }
 
+void ShrDbWaiting::finish(ShrDbConnection& busy, const std::function<void()>& call) {
+    ShrDbWaiting* const waiting = withQuestion();
+    waiting ? waiting->askDuring(busy, call) : call();
+}
+
 void ShrDbWaiting::askDuring(ShrDbConnection& busy, const std::function<void()>& call) {
+    if (m_isAsking) // by somebody who was let through meanwhile
+        return call();
+    m_isAsking = true;
     if (!m_caller)
         m_caller = std::make_unique<Caller>(*this);
     const pid_t ours = m_running->call.thread.exchange(0); // this thread talks to the user now
     m_caller->begin(call);
     while (!m_caller->isDoneWithin(kPause))
-        if (!isWanted(&busy))
-            giveUp();
+        if (isGivenUp() || !ask(&busy))
+            m_running->isSettling ? hurry() : giveUp();
     m_running->call.thread = ours;
+    m_isAsking = false;
 }

@@ -34,6 +34,8 @@ public:
     // For calls that return only with the database's answer: `cancel` asks the server to end them, from another thread.
     // It is false when the server has not heard that.
     static void run(ShrDbConnection& busy, const std::function<void()>& call, const std::function<bool()>& cancel);
+    // For those that are made even if the work is given up: they log in, end what was begun, or leave the server.
+    static void finish(ShrDbConnection& busy, const std::function<void()>& call);
 
     // Where the innermost one of the calling thread is kept. The driver module has these functions too, and must look
     // where the library does.
@@ -43,6 +45,7 @@ public:
 
 private:
     friend class ShrDbServerCall;
+    friend class ShrDbSettling;
     class Caller;
     class Ending;
 
@@ -61,12 +64,15 @@ private:
         std::mutex mutex;
         const std::function<bool()>* cancel = nullptr; // null between two statements
         ServerCall call;
+        bool isSettling = false; // of interest to the thread itself
     };
     static ShrDbWaiting* withQuestion();
     bool show(const std::function<bool()>* cancel);
+    bool ask(ShrDbConnection* busy);
     void askDuring(ShrDbConnection& busy, const std::function<void()>& call);
 
     const std::function<bool()> m_goesOn;
+    bool m_isAsking = false;
     ShrDbWaiting* const m_outer;
     const std::shared_ptr<Running> m_running; // one for each thread
     std::chrono::steady_clock::time_point m_nextQuestion;
@@ -92,6 +98,17 @@ private:
     };
     const Alone m_alone;
     ShrDbWaiting m_waiting;
+};
+
+// While it lives, this thread commits. A user who has had enough cannot end that, but the server has to hurry.
+class ShrDbSettling {
+public:
+    ShrDbSettling();
+    ~ShrDbSettling();
+    ShrDbSettling(const ShrDbSettling&) = delete;
+
+private:
+    bool* const m_isOn;
 };
 
 // While it lives, this thread is in code that talks to a server and to nobody else. Whoever gives the work up need not

@@ -83,8 +83,11 @@ RFDbContext RFDbContext::open(RFRowframe& report) {
     const bool isOpen = kept && *kept && (*kept)->connection;
     auto own = isOpen ? *kept : std::make_shared<CVTransaction>(loginOf(connected));
     own->isForSaves = saves != nullptr;
-    if (!isOpen && !ShrDbConnect(*own))
-        return refuse(own->status, rfLoadMessage(RFMessage::cannotConnect, own->errorText), own->kind);
+    if (!isOpen && !ShrDbConnect(*own)) {
+        const bool isGivenUp = own->status == ShrDbOutcome::kGivenUp;
+        return refuse(own->status, isGivenUp ? own->errorText : rfLoadMessage(RFMessage::cannotConnect, own->errorText),
+                      own->kind);
+    }
     if (kept)
         *kept = own;
     context.m_own = std::move(own);

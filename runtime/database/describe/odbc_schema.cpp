@@ -21,13 +21,15 @@ std::vector<std::u16string> namesIn(SQLHANDLE answer, SQLUSMALLINT column) {
 }
 
 // Databases without schemas have their tables in catalogs.
-std::vector<std::u16string> askOfTable(SQLHANDLE connection, bool hasSchemas, std::u16string owner,
+std::vector<std::u16string> askOfTable(OdbcConnection& connection, bool hasSchemas, std::u16string owner,
                                        std::u16string table, SQLUSMALLINT column, auto ask) {
-    const OdbcHandle<SQL_HANDLE_STMT> answer(connection);
+    const OdbcHandle<SQL_HANDLE_STMT> answer(connection.handle());
     const auto ownerIf = [&](bool isIt) { return isIt && !owner.empty() ? odbcText(owner) : nullptr; };
     constexpr SQLSMALLINT kEnded = SQL_NTS;
-    if (!SQL_SUCCEEDED(
-            ask(SQLHANDLE(answer), ownerIf(!hasSchemas), kEnded, ownerIf(hasSchemas), kEnded, odbcText(table), kEnded)))
+    if (!SQL_SUCCEEDED(connection.finish([&] {
+            return ask(SQLHANDLE(answer), ownerIf(!hasSchemas), kEnded, ownerIf(hasSchemas), kEnded, odbcText(table),
+                       kEnded);
+        })))
         return {};
     return namesIn(answer, column);
 }
@@ -159,14 +161,14 @@ int OdbcStatement::showRows(int rows, const ShrDbValueVisitor& visit) {
 
 std::vector<std::u16string> OdbcConnection::primaryKey(std::u16string_view owner, std::u16string_view table) {
     constexpr SQLUSMALLINT kColumnName = 4;
-    return askOfTable(m_handle, !info(SQL_SCHEMA_TERM).empty(), std::u16string(owner), std::u16string(table),
-                      kColumnName, SQLPrimaryKeysW);
+    return askOfTable(*this, !info(SQL_SCHEMA_TERM).empty(), std::u16string(owner), std::u16string(table), kColumnName,
+                      SQLPrimaryKeysW);
 }
 
 std::vector<std::u16string> OdbcConnection::uniqueColumns(std::u16string_view owner, std::u16string_view table) {
     constexpr SQLUSMALLINT kColumnName = 9;
     auto names =
-        askOfTable(m_handle, !info(SQL_SCHEMA_TERM).empty(), std::u16string(owner), std::u16string(table), kColumnName,
+        askOfTable(*this, !info(SQL_SCHEMA_TERM).empty(), std::u16string(owner), std::u16string(table), kColumnName,
                    [](auto... where) { return SQLStatisticsW(where..., SQL_INDEX_UNIQUE, SQL_QUICK); });
     std::erase(names, u""); // a row about the table itself
     return names;
@@ -176,7 +178,8 @@ bool OdbcConnection::hasTable(std::u16string_view name) {
     constexpr SQLUSMALLINT kTableName = 3;
     std::u16string table = writer().storedName({std::u16string(name)});
     const OdbcHandle<SQL_HANDLE_STMT> answer(m_handle);
-    if (!SQL_SUCCEEDED(SQLTablesW(answer, nullptr, 0, nullptr, 0, odbcText(table), SQL_NTS, nullptr, 0)))
+    const auto ask = [&] { return SQLTablesW(answer, nullptr, 0, nullptr, 0, odbcText(table), SQL_NTS, nullptr, 0); };
+    if (!SQL_SUCCEEDED(finish(ask)))
         return false;
     const std::vector<std::u16string> names = namesIn(answer, kTableName); // "_" stood for any character
     return std::ranges::find(names, table) != names.end();

@@ -342,7 +342,7 @@ bool OdbcConnection::open(CVTransaction& transaction) {
     m_mayUseCursors =
         m_dialect.keepsWholeResults && chosen(transaction.login, parameters, u"UseDeclareFetch", u"B6") != "0";
     useCursors(false); // but for results with many rows
-    m_choosesPortions = m_mayUseCursors && chosen(transaction.login, parameters, u"Fetch", u"A7").empty();
+    m_rowsOfPortion = std::atoi(chosen(transaction.login, parameters, u"Fetch", u"A7").c_str());
     if (m_dialect.returningSince > 0 && version() < m_dialect.returningSince)
         m_dialect.returning = ShrSqlDialect::Returning::none;
     SQLUSMALLINT nameCase = SQL_IC_MIXED;
@@ -377,11 +377,12 @@ void OdbcConnection::limitLogin(int seconds) {
 }
 
 bool OdbcConnection::connect(std::u16string text) {
-    const CVKeptLetters kept; // PostgreSQL's driver asks for the user's locale
-    SQLDisconnect(m_handle);
     m_login = text;
-    return SQL_SUCCEEDED(
-        SQLDriverConnectW(m_handle, nullptr, odbcText(text), SQL_NTS, nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT));
+    return SQL_SUCCEEDED(finish([&] {
+        const CVKeptLetters kept; // PostgreSQL's driver asks for the user's locale
+        SQLDisconnect(m_handle);
+        return SQLDriverConnectW(m_handle, nullptr, odbcText(text), SQL_NTS, nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT);
+    }));
 }
 
 bool OdbcConnection::cancel(SQLHANDLE statement, bool isAgain) {
@@ -395,12 +396,12 @@ bool OdbcConnection::cancel(SQLHANDLE statement, bool isAgain) {
 // The driver of PostgreSQL sets savepoints of its own around every statement. It spares ours only when they are not
 // prepared.
 bool OdbcConnection::command(std::u16string_view sql) {
-    const OdbcLanguage language;
     clear();
     cvTrace(CVTraced::statements, [&] { return sql; });
     const OdbcHandle<SQL_HANDLE_STMT> statement(m_handle);
     std::u16string text(sql);
-    return SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS)) || odbcFail(*this, m_handle, statement);
+    return SQL_SUCCEEDED(finish([&] { return SQLExecDirectW(statement, odbcText(text), SQL_NTS); })) ||
+           odbcFail(*this, m_handle, statement);
 }
 
 // The statement that cancels its work has the number.
@@ -426,25 +427,25 @@ std::u16string OdbcConnection::info(SQLUSMALLINT what) {
 std::u16string OdbcConnection::answer(std::u16string_view query) {
     if (query.empty())
         return {};
-    const OdbcLanguage language;
     const OdbcHandle<SQL_HANDLE_STMT> statement(m_handle);
     std::u16string text(query), answer(100, u'\0');
     SQLLEN bytes = 0;
-    if (!SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS)) || !SQL_SUCCEEDED(SQLFetch(statement)) ||
-        !SQL_SUCCEEDED(
-            SQLGetData(statement, 1, SQL_C_WCHAR, answer.data(), SQLLEN(answer.size() * sizeof(char16_t)), &bytes)))
-        return {};
-    return answer.c_str();
+    const bool isAnswered = finish([&] {
+        return SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS)) &&
+               SQL_SUCCEEDED(SQLFetch(statement)) &&
+               SQL_SUCCEEDED(SQLGetData(statement, 1, SQL_C_WCHAR, answer.data(),
+                                        SQLLEN(answer.size() * sizeof(char16_t)), &bytes));
+    });
+    return isAnswered ? answer.c_str() : u"";
 }
 
 bool OdbcConnection::allowWork(bool isAllowed) {
-    const OdbcLanguage language;
     clear();
     if (isToldOfWork() && isAllowed && !tell(m_dialect.beginsWork))
         return false;
     const SQLULEN mode = isAllowed ? SQL_AUTOCOMMIT_OFF : SQL_AUTOCOMMIT_ON;
     if (!(isToldOfWork() && m_dialect.beginsByCommand) &&
-        !SQL_SUCCEEDED(SQLSetConnectAttrW(m_handle, SQL_ATTR_AUTOCOMMIT, SQLPOINTER(mode), 0)))
+        !SQL_SUCCEEDED(finish([&] { return SQLSetConnectAttrW(m_handle, SQL_ATTR_AUTOCOMMIT, SQLPOINTER(mode), 0); })))
         return odbcFail(*this, m_handle);
     return !isToldOfWork() || isAllowed || tell(m_dialect.endsWork);
 }
@@ -512,7 +513,9 @@ bool OdbcConnection::endByCommand(SQLSMALLINT how) {
 }
 
 bool OdbcConnection::end(SQLSMALLINT how) {
-    const OdbcLanguage language;
+    std::optional<ShrDbSettling> settling;
+    if (how == SQL_COMMIT)
+        settling.emplace();
     clear();
     if (m_endsByCommand)
         return endByCommand(how);
@@ -521,7 +524,7 @@ bool OdbcConnection::end(SQLSMALLINT how) {
         return fail(-1, u"The connection to the database was lost.", ShrFailureKind::disconnected);
     if (!m_isWorking)
         return true;
-    if (!SQL_SUCCEEDED(SQLEndTran(SQL_HANDLE_DBC, m_handle, how)))
+    if (!SQL_SUCCEEDED(finish([&] { return SQLEndTran(SQL_HANDLE_DBC, m_handle, how); })))
         odbcFail(*this, m_handle);
     const ShrDbOutcome ended = *this;
     const bool isBack = succeeded() && allowWork(false);
@@ -541,24 +544,23 @@ void OdbcConnection::useCursors(bool isOn) {
         SQLSetConnectAttrW(m_handle, kUsesCursors, SQLPOINTER(SQLULEN(isOn)), 0);
 }
 
-void OdbcConnection::usePortions(int64_t rows) {
-    if (m_choosesPortions)
+int64_t OdbcConnection::usePortions(int64_t rows) {
+    if (m_rowsOfPortion > 0)
+        return m_rowsOfPortion;
+    if (m_mayUseCursors)
         SQLSetConnectAttrW(m_handle, kRowsOfPortion, SQLPOINTER(rows), 0);
+    return rows;
 }
 
 bool OdbcConnection::isAlive() {
-    const OdbcLanguage language;
-    SQLUINTEGER isDead = SQL_CD_FALSE;
-    return SQL_SUCCEEDED(SQLGetConnectAttrW(m_handle, SQL_ATTR_CONNECTION_DEAD, &isDead, 0, nullptr)) &&
-           isDead == SQL_CD_FALSE && answers();
-}
-
-bool OdbcConnection::answers() {
-    if (m_dialect.emptyStatement.empty())
-        return true;
     const OdbcHandle<SQL_HANDLE_STMT> statement(m_handle);
     std::u16string text(m_dialect.emptyStatement);
-    return SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS));
+    return finish([&] {
+        SQLUINTEGER isDead = SQL_CD_FALSE;
+        return SQL_SUCCEEDED(SQLGetConnectAttrW(m_handle, SQL_ATTR_CONNECTION_DEAD, &isDead, 0, nullptr)) &&
+               isDead == SQL_CD_FALSE &&
+               (text.empty() || SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS)));
+    });
 }
 
 std::unique_ptr<ShrDbStatement> OdbcConnection::prepare(std::u16string_view sql) {

@@ -36,13 +36,16 @@ public:
         if (!SQL_SUCCEEDED(SQLAllocHandle(Kind, parent, &m_handle)))
             m_handle = SQL_NULL_HANDLE;
     }
-    ~OdbcHandle() {
+    ~OdbcHandle() { free(); }
+    void free() {
+        if (m_handle == SQL_NULL_HANDLE)
+            return;
         const OdbcLanguage language;
         if (Kind == SQL_HANDLE_DBC)
             SQLDisconnect(m_handle);
         else if (Kind == SQL_HANDLE_STMT) // or a driver keeps what it said of one that never ran
             SQLFreeStmt(m_handle, SQL_CLOSE);
-        SQLFreeHandle(Kind, m_handle);
+        SQLFreeHandle(Kind, std::exchange(m_handle, nullptr));
     }
     OdbcHandle(const OdbcHandle&) = delete;
     operator SQLHANDLE() const { return m_handle; }
@@ -100,11 +103,12 @@ public:
     // A result can come in portions, from a cursor that lasts without a transaction.
     bool mayUseCursors() const { return m_mayUseCursors && !m_isWorking; }
     void useCursors(bool isOn);               // of statements that are planned or run meanwhile
-    void usePortions(int64_t rows);           // from now on, unless the login says how many
+    int64_t usePortions(int64_t rows);        // from now on, unless the login says how many; gives what counts
     static constexpr int64_t kPortion = 5000; // rows, which are quickly sent, also over a slow line
     std::u16string selectOfFewRows;           // of the last results, one that needed no cursor; it may come again
     std::u16string refusedWork;               // a procedure that turned out to be work: it comes again
-    // A call that may wait for the server. Whoever waits at a window can cancel it.
+    // A call that may wait for the server: all of them go through one of these two. Whoever waits at a window can
+    // cancel it.
     template <typename Call>
     SQLRETURN wait(SQLHANDLE statement, Call call) {
         SQLRETURN result = SQL_ERROR;
@@ -118,13 +122,22 @@ public:
         // Drivers pass over a cancel while they prepare a statement: what comes then is not wanted any more.
         return ShrDbWaiting::isGivenUp() ? SQL_ERROR : result;
     }
+    // One that is made even if the work is given up.
+    template <typename Call>
+    auto finish(Call call) {
+        std::invoke_result_t<Call> result{};
+        ShrDbWaiting::finish(*this, [&] {
+            const OdbcLanguage language;
+            result = call();
+        });
+        return result;
+    }
 
 private:
     void limitLogin(int seconds);
     bool connect(std::u16string text);
     bool cancel(SQLHANDLE statement, bool isAgain); // from any thread; false when the server has not heard it
-    bool answers();
-    bool setUpSession(int lockTimeout); // in seconds; 0 leaves that to the server
+    bool setUpSession(int lockTimeout);             // in seconds; 0 leaves that to the server
     bool end(SQLSMALLINT how);
     bool endByCommand(SQLSMALLINT how);
     bool isWorkOpen();
@@ -140,7 +153,8 @@ private:
     ShrSqlDialect m_dialect;
     std::u16string m_quotes; // of a product that is not known
     bool m_isWorking = false, m_hasWork = false, m_hasLostWork = false, m_refusesWork = false;
-    bool m_mayUseCursors = false, m_choosesPortions = false;
+    bool m_mayUseCursors = false;
+    int64_t m_rowsOfPortion = 0;  // as the login says
     bool m_endsByCommand = false; // work, and not by the driver
     std::optional<ShrSqlWriter> m_writer;
 };
@@ -150,6 +164,9 @@ public:
     explicit OdbcStatement(std::shared_ptr<OdbcConnection> connection)
         : m_connection(std::move(connection)), m_handle(m_connection->handle()),
           m_dialect(m_connection->writer().dialect()) {}
+    ~OdbcStatement() override {
+        m_connection->finish([&] { return m_handle.free(), true; }); // the server has its plan
+    }
 
     bool prepare(std::u16string_view sql);
 
@@ -163,7 +180,7 @@ public:
     std::optional<std::u16string> output(size_t parameter) override;
     bool nextResult() override;
     bool fetch() override;
-    bool mayWait() const override { return isAwaited && m_hasCursor && m_leftOfPortion == 0 && m_firstRows.empty(); }
+    bool mayWait() const override { return isAwaited && needsServer() && m_firstRows.empty(); }
     bool isSoonRunAgain() const override { return !m_hasCursor; }
     void closeCursor() override;
 
@@ -183,6 +200,7 @@ private:
     class OwnTransaction;
     bool plan();
     bool planOnce();
+    SQLRETURN describe(size_t index, ShrDbColumn& column);
     bool isWork() const;
     SQLRETURN execute();
     SQLRETURN moreResults();
@@ -192,6 +210,7 @@ private:
     bool checkWork(SQLRETURN result); // of the server
     bool hasColumns();
     bool finish() override;
+    bool needsServer() const { return m_hasCursor && m_leftOfPortion == 0; } // for the next row
     SQLRETURN fetchPortion();
     bool addValues(std::span<const ShrDbBind> values);
     std::optional<std::u16string> moneyText(const RFValueView& number);

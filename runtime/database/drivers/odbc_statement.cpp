@@ -207,42 +207,49 @@ std::vector<ShrDbColumn> OdbcStatement::describe() {
     SQLSMALLINT count = 0;
     if (m_hasRun && m_isAtEnd && !m_described.empty()) // drivers forget the columns behind the last row
         return m_described;
-    if (!check(m_connection->wait(m_handle, [&] { return SQLNumResultCols(m_handle, &count); })))
-        return {};
-    std::vector<ShrDbColumn> columns(count);
-    if (!m_hasRun)
-        m_areUnlimited.clear();
-    std::u16string text(256, u'\0');
-    for (SQLSMALLINT i = 0; i < count; ++i) {
-        SQLSMALLINT length = 0, type = 0, scale = 0, nullable = 0;
-        SQLULEN size = 0;
-        if (!check(SQLDescribeColW(m_handle, SQLUSMALLINT(i + 1), odbcText(text), SQLSMALLINT(text.size()), &length,
-                                   &type, &size, &scale, &nullable)))
-            return {};
-        ShrDbColumn& column = columns[size_t(i)];
-        column.name = text.c_str();
-        text[0] = u'\0'; // a driver may have no answer, and call that a success
-        if (SQL_SUCCEEDED(SQLColAttributeW(m_handle, SQLUSMALLINT(i + 1), SQL_DESC_BASE_TABLE_NAME, odbcText(text),
-                                           SQLSMALLINT(text.size() * sizeof(char16_t)), &length, nullptr)))
-            column.table = text.c_str();
-        const ShrDbColumnType& known = typeOf(SQLUSMALLINT(i + 1));
-        column.type = known.type;
-        column.exactType = known.declaredAs;
-        column.oddity = known.oddity;
-        column.length = known.length ? known.length : uint32_t(std::min<SQLULEN>(size, UINT32_MAX));
-        column.scale = scale;
-        // So drivers describe a number that was declared without limits. Once there are rows, they may take these for
-        // its limits.
-        const bool isDecimal = known.declaredAs == CVColumnType::decimal && known.form == ShrDbForm::text;
+    std::vector<ShrDbColumn> columns;
+    const auto learn = [&] { // drivers ask the server again about the columns
+        SQLRETURN result = SQLNumResultCols(m_handle, &count);
         if (!m_hasRun)
-            m_areUnlimited.push_back(size == 0 || scale < 0 || (size == 28 && scale == 6));
-        column.isUnlimited = isDecimal && (size_t(i) >= m_areUnlimited.size() || m_areUnlimited[size_t(i)]);
-        // Not every driver tells of fractions of a second.
-        const bool hasFractions = known.type == ShrDbType::time && scale > 0;
-        column.digits = column.isUnlimited ? ShrDbDigits::all : hasFractions ? ShrDbDigits::upToScale : known.digits;
-    }
+            m_areUnlimited.clear();
+        for (SQLSMALLINT i = 0; i < count && SQL_SUCCEEDED(result); ++i)
+            result = describe(size_t(i), columns.emplace_back());
+        return result;
+    };
+    if (!check(m_connection->wait(m_handle, learn)))
+        return {};
     m_described = columns;
     return columns;
+}
+
+SQLRETURN OdbcStatement::describe(size_t index, ShrDbColumn& column) {
+    const auto number = SQLUSMALLINT(index + 1);
+    std::u16string text(256, u'\0');
+    SQLSMALLINT length = 0, type = 0, scale = 0, nullable = 0;
+    SQLULEN size = 0;
+    const SQLRETURN result = SQLDescribeColW(m_handle, number, odbcText(text), SQLSMALLINT(text.size()), &length, &type,
+                                             &size, &scale, &nullable);
+    column.name = text.c_str();
+    text[0] = u'\0'; // a driver may have no answer, and call that a success
+    if (SQL_SUCCEEDED(SQLColAttributeW(m_handle, number, SQL_DESC_BASE_TABLE_NAME, odbcText(text),
+                                       SQLSMALLINT(text.size() * sizeof(char16_t)), &length, nullptr)))
+        column.table = text.c_str();
+    const ShrDbColumnType& known = typeOf(number);
+    column.type = known.type;
+    column.exactType = known.declaredAs;
+    column.oddity = known.oddity;
+    column.length = known.length ? known.length : uint32_t(std::min<SQLULEN>(size, UINT32_MAX));
+    column.scale = scale;
+    // So drivers describe a number that was declared without limits. Once there are rows, they may take these for its
+    // limits.
+    const bool isDecimal = known.declaredAs == CVColumnType::decimal && known.form == ShrDbForm::text;
+    if (!m_hasRun)
+        m_areUnlimited.push_back(size == 0 || scale < 0 || (size == 28 && scale == 6));
+    column.isUnlimited = isDecimal && (index >= m_areUnlimited.size() || m_areUnlimited[index]);
+    // Not every driver tells of fractions of a second.
+    const bool hasFractions = known.type == ShrDbType::time && scale > 0;
+    column.digits = column.isUnlimited ? ShrDbDigits::all : hasFractions ? ShrDbDigits::upToScale : known.digits;
+    return result;
 }
 
 // Everything except bytes travels as text. What the text becomes, the database says itself: so a key finds its index,
@@ -477,9 +484,9 @@ private:
 SQLRETURN OdbcStatement::execute() {
     const OwnTransaction own(*m_connection);
     const Cursors cursors(*m_connection, m_hasCursor);
-    m_portion = m_leftOfPortion = 1;
+    m_portion = 1;
     if (m_hasCursor)
-        m_connection->usePortions(isAwaited ? m_portion : OdbcConnection::kPortion);
+        m_leftOfPortion = m_connection->usePortions(isAwaited ? m_portion : OdbcConnection::kPortion);
     SQLRETURN told = SQL_ERROR;
     const SQLRETURN result = m_connection->wait(m_handle, [&] { return told = SQLExecute(m_handle); });
     ranInVain = SQL_SUCCEEDED(told) && result == SQL_ERROR;
@@ -572,11 +579,10 @@ bool OdbcStatement::readKept() {
 
 SQLRETURN OdbcStatement::fetchPortion() {
     using std::chrono::steady_clock, std::chrono::nanoseconds;
-    m_connection->usePortions(m_portion);
+    m_leftOfPortion = m_connection->usePortions(isAwaited ? m_portion : OdbcConnection::kPortion);
     const auto begin = steady_clock::now();
-    const SQLRETURN result = SQLFetch(m_handle);
+    const SQLRETURN result = m_connection->wait(m_handle, [&] { return SQLFetch(m_handle); });
     const nanoseconds taken = std::max(nanoseconds(steady_clock::now() - begin), nanoseconds(1));
-    m_leftOfPortion = m_portion;
     const int64_t most = std::min(OdbcConnection::kPortion, 8 * m_portion);
     m_portion = std::clamp<int64_t>(m_portion * nanoseconds(kPortionTime) / taken, 1, most);
     return result;
@@ -592,7 +598,7 @@ bool OdbcStatement::fetch() {
         return false;
     }
     const OdbcLanguage language;
-    const SQLRETURN result = mayWait() ? fetchPortion() : SQLFetch(m_handle);
+    const SQLRETURN result = needsServer() ? fetchPortion() : SQLFetch(m_handle);
     --m_leftOfPortion;
     if (result == SQL_NO_DATA) {
         if (m_work == ShrSqlWork::none)
@@ -745,6 +751,5 @@ bool OdbcStatement::readLong(size_t column, SQLSMALLINT type, Text& text, bool& 
 void OdbcStatement::closeCursor() {
     m_firstRows.clear();
     m_isAtEnd = false;
-    const OdbcLanguage language;
-    SQLFreeStmt(m_handle, SQL_CLOSE);
+    m_connection->finish([&] { return SQLFreeStmt(m_handle, SQL_CLOSE); });
 }

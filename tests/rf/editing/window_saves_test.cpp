@@ -253,6 +253,16 @@ TEST_P(WindowSaves, BringBackWhatCannotBeDeleted) {
     EXPECT_EQ(stored(), "1|one|mine\n2|two|x\n3|three|x\n");
 }
 
+// Nobody is left in the belief that something was saved.
+TEST_P(WindowSaves, SayWhyNothingIsSavedInASearchForm) {
+    form->modify(u"rowframe.querymode=yes");
+    form->wait();
+    ASSERT_FALSE(hasNote());
+    form->press("Ctrl+S");
+    form->wait();
+    EXPECT_TRUE(hasNote());
+}
+
 // Somebody else has changed it: who is shown that may type again, and that counts.
 TEST_P(WindowSaves, OverwriteNobodyUnseen) {
     fill(1, 3, u"mine");
@@ -306,6 +316,36 @@ TEST_P(WindowSaves, TakeNoEmptyRowForADeletedOne) {
     hear();
     EXPECT_EQ(changed(), 0);
     EXPECT_EQ(stored(), "1|one|x\n2|two|x\n3|three|mine\n");
+}
+
+// A line may hang at any step. The window lives on, keeps what is typed, and leaves the end to its user.
+TEST_P(WindowSaves, AreFollowedByAReloadThatAnybodyCanEnd) {
+    if (!line)
+        GTEST_SKIP() << "it has no line";
+    fill(1, 3, u"x");
+    save(); // on a connection of its own
+    for (const char* const step :
+         {isPostgres() ? "DateStyle" : "autocommit", isPostgres() ? "n.nspname" : "select id"}) {
+        SCOPED_TRACE(step);
+        form->click(cell(1, 3));
+        form->press("Ctrl+A");
+        line->silentAt = step;
+        form->inNextDialog([&] {
+            EXPECT_EQ(form->title(), "Retrieving");
+            form->type(u"mine");
+            form->press("Escape");
+        });
+        form->press("Alt+L");
+        EXPECT_TRUE(line->isSilent);
+        line->silentAt = nullptr;
+        line->isSilent = false;
+        EXPECT_TRUE(form->messages.empty()) << "who gave up knows it";
+        EXPECT_TRUE(QTest::qWaitFor([&] { return form->edited() == "mine"; })) << form->edited();
+        form->press("Escape");
+        EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
+    }
+    form->press("Alt+L");
+    EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
 }
 
 TEST_P(WindowSaves, AreOverBeforeOtherRowsCome) {
