@@ -39,9 +39,9 @@ int BGRBarGeometry::Get3DObjectDepth(const CVRect& frame) const {
     return m_graph.objects3D ? zivSolidBarOffset(int(zivBarWidth(length))) : 0;
 }
 
-double BGRBarGeometry::zivSeriesBarWidth(int depth) const {
-    const int count = m_graph.GetSeriesCount();
-    return count == 0 ? -1 : depth / ((count + 1) * m_graph.gap + count);
+double zivSeriesBarWidth(const BGRGRAPH& graph, int depth) {
+    const int count = graph.GetSeriesCount();
+    return count == 0 ? -1 : depth / ((count + 1) * graph.gap + count);
 }
 
 int BGRBarGeometry::ScaleBySpacing(double width) const {

@@ -17,7 +17,6 @@ public:
     double zivCategoryStep(int length) const { return zivBarGroupWidth(length) + zivCategoryGap(length); }
     int Get3DObjectDepth(const CVRect& frame) const; // how far solid bars reach to the right and up
 
-    double zivSeriesBarWidth(int depth) const; // -1 without series
     int ScaleBySpacing(double width) const;
 
     const BGRCategoryPlaces places;
@@ -29,5 +28,6 @@ private:
     const double m_gap; // between categories: seen at a slant, they need more to be told apart
 };
 
+double zivSeriesBarWidth(const BGRGRAPH&, int depth); // how much of the depth a series has; -1 without series
 // The radius that leaves room for the slices that are pulled out.
 double zivComputePieRadius(const BGRGRAPH&, double radius);

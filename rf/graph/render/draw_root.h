@@ -39,7 +39,7 @@ public:
     double zivBarWidth(int length) const override { return bars().zivBarWidth(length); }
     double zivCategoryStep(int length) const override { return bars().zivCategoryStep(length); }
     double zivCategoryGap(int length) const override { return bars().zivCategoryGap(length); }
-    double zivSeriesBarWidth(int length) const override { return bars().zivSeriesBarWidth(length); }
+    double zivSeriesBarWidth(int length) const override { return ::zivSeriesBarWidth(m_graph, length); }
     int DataValueToPixel(const RFValue& value, int start, int end) const override {
         return m_values->DataValueToPixel({start, end}, value);
     }

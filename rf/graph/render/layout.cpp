@@ -366,7 +366,7 @@ private:
         constexpr int kCorners = 24;
         const CVSize label = labelOfPie();
         const int depth = int(m_layout.plotSize * m_graph.depth);
-        const int air = int(BGRBarGeometry(m_graph).zivSeriesBarWidth(depth) * m_graph.gap); // around the rings
+        const int air = int(zivSeriesBarWidth(m_graph, depth) * m_graph.gap); // around the rings
         for (double scale = 2; scale > 0.2; scale -= 0.02) {
             m_layout.view = viewOf(depth, scale);
             std::vector<CVPoint> rim;
@@ -505,7 +505,7 @@ CVPoint BGRLayout::cornerOfSeries() const {
 }
 
 int BGRLayout::depthOfSeries(const BGRGRAPH& graph, int turn) const {
-    const double slot = BGRBarGeometry(graph).zivSeriesBarWidth(depth);
+    const double slot = zivSeriesBarWidth(graph, depth);
     return int(slot * (turn * (1 + graph.gap) + 0.5) + 0.5);
 }
 

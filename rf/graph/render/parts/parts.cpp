@@ -32,7 +32,7 @@ void BGRDrawing::addLabel(BGRDRAWOBJECT object, BGRPlacedText text, bool isInSpa
 }
 
 BGRDepthSlots::BGRDepthSlots(const BGRDrawing& drawing, int width) {
-    const double room = width * drawing.graph.depth, slot = drawing.bars.zivSeriesBarWidth(int(room));
+    const double room = width * drawing.graph.depth, slot = zivSeriesBarWidth(drawing.graph, int(room));
     thickness = int(slot);
     step = drawing.bars.ScaleBySpacing(slot);
     last = std::max(int(room - 1 - 2 * (slot * drawing.graph.gap + 0.5) - slot), 0);

@@ -21,7 +21,7 @@ public:
         : m_drawing(drawing), m_graph(drawing.graph), m_lettering(drawing.scene.lettering(m_graph.pieText)),
           m_count(m_graph.GetSeriesCount()), m_centre(drawing.layout.centre), m_room(drawing.layout.plotSize / 2),
           m_radius(zivComputePieRadius(m_graph, m_room)) {
-        const double depth = 2 * m_radius * m_graph.depth, slot = drawing.bars.zivSeriesBarWidth(int(depth));
+        const double depth = 2 * m_radius * m_graph.depth, slot = zivSeriesBarWidth(drawing.graph, int(depth));
         m_thickness = int(slot + 0.5);
         m_step = drawing.bars.ScaleBySpacing(slot);
         m_z = int(depth - 0.5 - slot * m_graph.gap) - m_thickness - 2;
