@@ -31,12 +31,12 @@ void PageDevice::showThrough(const QPainterPath& path, CVColor color, int transp
 }
 
 void PageDevice::showOnGround(const QPainterPath& path, CVColor color, int transparency) {
-    constexpr std::size_t kMostKept = 32; // many things that lie on each other would make each of them anew
+    // What lies on it next sees each of these colours, and so has more of them. At some time one must do.
+    constexpr std::size_t kMostColors = 128;
     const QRectF place = onPage(path.boundingRect());
     const std::vector<Ground::Area> ground = m_ground.below(place);
-    const bool isKept = ground.size() < kMostKept;
-    if (isKept)
-        m_ground.addPale(areaOf(path, cvSeenOn(kWhite, color, transparency)));
+    CVColor seen = cvSeenOn(kWhite, color, transparency);
+    std::vector<Ground::Area> shown = {areaOf(path, seen)};
     for (const Ground::Area& area : ground) {
         CVSavedState saved(*this);
         clipTo(area);
@@ -47,13 +47,17 @@ void PageDevice::showOnGround(const QPainterPath& path, CVColor color, int trans
                          area.place);
             continue;
         }
-        const CVColor seen = cvSeenOn(area.color, color, transparency);
+        seen = cvSeenOn(area.color, color, transparency);
         setFill(seen);
         addPath(path);
         graphics() += "f*\n";
-        if (isKept)
-            m_ground.addPale(areaOf(path, seen));
+        shown.push_back(areaOf(path, seen));
+        shown.back().outlines.insert(shown.back().outlines.end(), area.outlines.begin(), area.outlines.end());
     }
+    if (shown.size() > kMostColors)
+        shown = {areaOf(path, seen)};
+    for (Ground::Area& area : shown)
+        m_ground.addPale(std::move(area));
     m_ground.veil(place);
 }
 

@@ -105,6 +105,34 @@ TEST(PdfFile, HidesNothingUnderWhatIsSeenThrough) {
     std::filesystem::remove(path);
 }
 
+// As the areas of a chart, before the lines of its grid.
+TEST(PdfFile, ShowsVeilsOverVeilsInTheirColours) {
+    const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_areas";
+    CVPdfOptions options;
+    options.page = {300, 200};
+    std::vector<CVPicture> pages;
+    for (const bool isArchive : {false, true}) {
+        options.archive = isArchive ? std::optional(CVPdfArchive{}) : std::nullopt;
+        CVPdfFile file(path.u16string(), options);
+        CVDevice& page = *file.beginSheet();
+        for (int line = 1; line < 5; ++line)
+            page.fillRect({0, line * 40, 300, line * 40 + 1}, kBlack);
+        for (int area = 0; area < 6; ++area) {
+            const CVColor color = cvRgb(area % 3 == 0 ? 255 : 0, area % 3 == 1 ? 255 : 0, area % 3 == 2 ? 255 : 0);
+            const int left = area * 30, right = 160 - left;
+            page.fillPolygon(std::array<CVPoint, 4>{{{0, 200}, {0, left}, {300, right}, {300, 200}}},
+                             CVBrush::solid(color, 50), CVEdges::smooth);
+        }
+        file.endSheet();
+        ASSERT_TRUE(file.finish());
+        outputOf("pdftoppm -r 96 -png -singlefile " + path.string() + " " + path.string());
+        pages.push_back(CVPicture::load(path.u16string() + u".png"));
+        std::filesystem::remove(path.string() + ".png");
+    }
+    EXPECT_LT(cvPictureDifference(pages[1], pages[0], 40), 0.02);
+    std::filesystem::remove(path);
+}
+
 // What is pale covers nothing, and what is small can be read.
 TEST(PdfFile, HasDarkLettersInBlackWithoutColours) {
     const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_grey";
