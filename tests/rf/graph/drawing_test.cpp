@@ -636,15 +636,22 @@ TEST(GraphDrawing, HatchesStandInForColours) {
     chart.draw();
     EXPECT_NEAR(chart.count(chart.colorOf(1)), plain * 7 / 8, plain / 50);
 
-    chart.series(1).colors.fill = 0; // the first series gets upright lines
-    CVRecorder printer({.kind = CVDeviceKind::printer, .size = {400, 300}, .isColor = false});
-    chart.graph.DrawDirect(printer, {0, 0, 400, 300});
-    CVPictureDevice paper({400, 300});
-    printer.take().replay(paper);
-    chart.picture = paper.picture();
-    EXPECT_EQ(chart.count(chart.colorOf(1)), 0);
-    EXPECT_EQ(chart.picture.pixel({200, 100}), kBlack);
-    EXPECT_EQ(chart.picture.pixel({203, 100}), kWhite);
+    for (const Type type : {Type::column, Type::area}) { // the first series gets upright lines
+        DrawnChart grey(type, {{40, 40}});
+        if (type == Type::area)
+            grey.graph.appendSeries(u"behind");
+        CVRecorder printer({.kind = CVDeviceKind::printer, .size = {400, 300}, .isColor = false});
+        grey.graph.DrawDirect(printer, {0, 0, 400, 300});
+        CVPictureDevice paper({400, 300});
+        printer.take().replay(paper);
+        grey.picture = paper.picture();
+        EXPECT_EQ(grey.count(grey.colorOf(1)), 0);
+        const CVPoint at = grey.at(0.3, 0.5);
+        int black = 0;
+        for (int x = 0; x < 16; ++x)
+            black += grey.picture.pixel({at.x + x, at.y}) == kBlack;
+        EXPECT_EQ(black, 2) << int(type);
+    }
 }
 
 TEST(GraphDrawing, TheGroundOfAChartIsHatchedToo) {

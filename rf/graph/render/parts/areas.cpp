@@ -74,17 +74,6 @@ public:
     }
 
 private:
-    // Pale and half transparent: however many lie over each other, they stay light, and the first is seen best.
-    BGRDRAWOBJECT veil() const {
-        constexpr int kHalf = 50; // percent
-        const uint32_t behind = m_drawing.graph.colors.background;
-        BGRDRAWOBJECT area = m_piece;
-        if (area.colors.color <= kWhite)
-            area.colors.color = cvSeenOn(behind <= kWhite ? behind : kWhite, area.colors.color, kHalf);
-        area.transparency = kHalf;
-        return area;
-    }
-
     std::optional<BGRSpot> spotOf(const BGRSERIES& series, int position) const {
         const std::optional<double> place = zivPlaceOfPoint(m_drawing, series, position);
         const int along = m_frame.left + int((m_count == 1 ? 1 : m_drawing.bars.places.of(position)) * m_spacing + 0.5);
@@ -115,7 +104,9 @@ private:
         if (!m_outline.isEmpty()) {
             std::vector<CVPoint> corners = m_outline.points();
             corners.push_back({corners.back().x + 1, corners.back().y});
-            addArea(m_areVeils ? veil() : m_piece, std::move(corners));
+            BGRDRAWOBJECT area = m_piece;
+            area.isVeil = m_areVeils;
+            addArea(area, std::move(corners));
         }
         m_outline.clear();
         finishEdge();

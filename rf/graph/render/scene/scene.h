@@ -31,10 +31,10 @@ struct BGRDRAWOBJECT {
     bool isHidden = false;   // only there to be clicked
     uint8_t grain = 1;       // its faces are given in so many parts of a pixel: whole ones make a curve wobble on paper
     bool isSeamless = false; // one of many pieces: its outline has the colour of its inside
-    uint8_t transparency = 0; // of a flat shape, in percent
+    bool isVeil = false;     // what lies behind is seen through it
 
     BGRDRAWOBJECT under(int layers) const {
-        return {meaning, colors, layer == kNoLayer ? layer : layer + layers, isHidden, grain, isSeamless, transparency};
+        return {meaning, colors, layer == kNoLayer ? layer : layer + layers, isHidden, grain, isSeamless, isVeil};
     }
 };
 
@@ -66,6 +66,7 @@ struct BGRPaintRules {
     bool isInSpace = false;    // the modern look of the others
     bool smoothsEdges = false; // of both
     bool smoothsPolygons = false, outlinesSlices = false;
+    CVColor ground = kWhite;
     std::array<CVColor, 16> seriesColors = {}; // printers without colours hatch these in turn
 };
 BGRPaintRules zivPaintRulesOf(const BGRGRAPH&);

@@ -46,6 +46,7 @@ BGRPaintRules zivPaintRulesOf(const BGRGRAPH& graph) {
     rules.smoothsEdges = rules.isSmooth || rules.isInSpace;
     rules.smoothsPolygons = rules.isInSpace || (rules.isSmooth && graph.baseType() == BGRBaseType::area);
     rules.outlinesSlices = graph.GetSeriesCount() > 1;
+    rules.ground = graph.colors.background <= kWhite ? graph.colors.background : kWhite;
     for (size_t i = 0; i < rules.seriesColors.size(); i++)
         rules.seriesColors[i] = graph.palette.zivDefaultSeriesColor(int(i));
     return rules;
@@ -97,6 +98,12 @@ private:
         return 1 + int(found == m_rules.seriesColors.end() ? color & 1 : found - m_rules.seriesColors.begin());
     }
 
+    // Pale and half transparent: however many lie over each other, they stay light, and the first is seen best.
+    CVBrush veilOf(CVColor color) const {
+        constexpr int kHalf = 50; // percent
+        return CVBrush::solid(cvSeenOn(m_rules.ground, color, kHalf), kHalf);
+    }
+
     // The lines of a hatch are in the background colour.
     CVBrush GetBrush(const QMCPPDRAWPRIMITIVE& primitive) const {
         const int fill = primitive.colors.fill;
@@ -106,8 +113,8 @@ private:
             return color & kTransparentColor || color == kWhite
                        ? CVBrush::solid(kWhite)
                        : zivBrushOf(fill > 0 ? fill : zivPatternForColor(rgbOf(color)), kBlack, kWhite);
-        if (fill <= 0 && !(color & kTransparentColor))
-            return CVBrush::solid(rgbOf(color), primitive.transparency);
+        if (primitive.isVeil && fill <= 0 && !(color & kTransparentColor))
+            return veilOf(rgbOf(color));
         return color & kTransparentColor ? CVBrush::none() : zivBrushOf(fill, rgbOf(color), rgbOf(own));
     }
 
