@@ -370,6 +370,9 @@ TEST_F(NamedImport, OfOtherRecordsOnlyWhatIsCalledSoBelongsToARow) {
     const char* const dump = "<dump><row><field name='name'>x</field></row><table name='customer'>"
                              "<column name='name'>Ann</column></table></dump>";
     EXPECT_EQ(import(tableCalled(u"customer"), "t.xml", dump), "Ann|null\n");
+    const char* const tables = R"([{"type": "header"}, {"type": "table", "name": "orders", "data": [{"name": "x"}]},
+                                   {"type": "table", "name": "customer", "data": [{"name": "Ann", "zip": "1"}]}])";
+    EXPECT_EQ(import(tableCalled(u"customer"), "t.json", tables), "Ann|1\n");
     // One item in each order, without a list around it: it is called like the table, and the number like the order.
     const std::u16string itemTable = u"release 25; table(column=(type=char(9) name=order_no dbname=\"order_no\") "
                                      u"column=(type=char(9) name=sku dbname=\"sku\") column=(type=long name=id "
@@ -1230,6 +1233,14 @@ TEST_F(NamedImport, FilesOfManyWritersComeIn) {
         {u"char(9) time, decimal(1) rain", "t.json",
          R"({"daily_units": {"time": "date", "rain": "mm"}, "daily": {"time": ["Mon", "Tue"], "rain": [0.5, 2]}})",
          "Mon|0.5\nTue|2\n"},
+        // Names may be data, or stand above the values
+        {u"char(9) name, long fee", "t.json",
+         R"({"-Nab1": {"name": "Ann", "fee": 5}, "-Nab2": {"name": "Bob", "fee": 7}})", "Ann|5\nBob|7\n"},
+        {u"char(9) name, long fee", "t.json", R"([["fee", "name"], ["5", "Ann"], ["7", "Bob"]])", "Ann|5\nBob|7\n"},
+        {u"char(9) text, char(9) xml_url", "t.xml",
+         "<opml><body><outline text='all'><outline text='A' xmlUrl='u1'/><outline text='B' xmlUrl='u2'/></outline>"
+         "</body></opml>",
+         "A|u1\nB|u2\n"},
         {u"char(9) name, char(9) type", "t.xml",
          "<fields><field name='a' type='int'/><field name='b' type='text'/></fields>", "a|int\nb|text\n"},
     };

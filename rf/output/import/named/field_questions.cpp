@@ -44,7 +44,7 @@ void RFFileQuestions::askForPart(Asked& asked) const {
     const auto empty = std::ranges::find_if(m_fields.empty, [this](int column) { return !isKey(column); });
     if (!m_rows.part.empty() && empty != m_fields.empty.end())
         asked.doubts.add(storedName(*empty) + u" stays empty, and may be what the file calls its lists, such as \"" +
-                         m_rows.part + u"\". A select without this column takes the rest");
+                         m_rows.part + u"\". If it is: " + rfSelectAs(m_report, {{*empty, std::u16string(kRFNoName)}}));
 }
 
 // {"type": "customer", "id": 5, "name": "Ann"} among orders

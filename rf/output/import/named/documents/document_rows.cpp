@@ -23,39 +23,38 @@ private:
         uint32_t path, number;
     };
 
-    void begin(uint32_t number, Kind kind, std::span<const Attribute> attributes) override {
-        RFFilePath& path = m_paths.all[number];
-        ++path.count;
-        path.isJson |= kind == Kind::json;
-        path.hasAttributes |= !attributes.empty();
-        m_lastAround.resize(m_paths.all.size());
+    void begin(uint32_t path, Kind kind, std::span<const Attribute> attributes) override {
+        RFFilePath& element = m_paths.all[path];
+        ++element.count;
+        element.isJson |= kind == Kind::json;
+        element.hasAttributes |= !attributes.empty();
         if (!m_open.empty()) {
-            m_paths.all[m_open.back().path].hasElements = true;
-            path.hasSeveral |= std::exchange(m_lastAround[number], m_open.back().number) == m_open.back().number;
-            path.repeats |= path.hasSeveral;
+            const auto& [around, number] = m_open.back();
+            m_paths.all[around].hasElements = true;
+            element.hasSeveral |= std::exchange(element.lastAround, number) == number;
+            element.repeats |= element.hasSeveral;
         }
-        m_open.push_back({number, ++m_count});
+        m_open.push_back({path, ++m_count});
     }
 
     void end() override { m_open.pop_back(); }
 
     // Texts are read until one is neither "debit" nor "credit": then it is clear what the path holds.
     bool takesText() const override {
-        const RFFilePath& path = m_paths.all[m_open.back().path];
-        return !path.hasText || path.isSide;
+        const RFFilePath& element = m_paths.all[m_open.back().path];
+        return !element.hasText || element.isSide;
     }
 
     void addText(std::u16string_view text) override {
-        RFFilePath& path = m_paths.all[m_open.back().path];
         if (const std::u16string_view word = ShrTrim(text); !word.empty()) {
-            path.hasText = true;
-            path.isSide = rfMayGoOut(word).has_value();
+            RFFilePath& element = m_paths.all[m_open.back().path];
+            element.hasText = true;
+            element.isSide = rfMayGoOut(word).has_value();
         }
     }
 
     RFFilePaths& m_paths;
     std::vector<Element> m_open;
-    std::vector<uint32_t> m_lastAround; // by path: the number of the element that had it last
     uint32_t m_count = 0;
 };
 

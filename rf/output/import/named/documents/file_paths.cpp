@@ -1,27 +1,26 @@
 #include "rf/output/import/named/documents/file_paths.h"
 
 uint32_t RFFilePaths::find(uint32_t above, std::u16string_view name, bool isAttribute) {
+    const bool isRoot = above == RFFilePath::kNone;
+    if (!isRoot) // most records have the names of the first, in its order
+        for (const uint32_t place : {all[above].next, all[above].next - 1, 0U})
+            if (place < all[above].below.size())
+                if (const uint32_t path = all[above].below[place];
+                    all[path].key == name && all[path].isAttribute == isAttribute) {
+                    all[above].next = place + 1;
+                    return path;
+                }
     const auto [found, isNew] = m_numbers.try_emplace(keyOf(above, name, isAttribute), uint32_t(all.size()));
-    if (!isNew)
-        return found->second;
-    RFFilePath path{.name = std::u16string(name), .above = above, .isAttribute = isAttribute};
-    if (above != RFFilePath::kNone) {
-        path.place = uint32_t(all[above].below.size());
-        all[above].below.push_back(found->second);
-    }
-    all.push_back(std::move(path));
-    return found->second;
-}
-
-uint32_t RFFilePaths::findNext(uint32_t above, uint32_t& next, std::u16string_view name, bool isAttribute) {
-    const std::vector<uint32_t>& below = all[above].below;
-    for (const uint32_t place : {next, next - 1})
-        if (place < below.size() && all[below[place]].isAttribute == isAttribute && all[below[place]].key == name) {
-            next = place + 1;
-            return below[place];
+    const uint32_t path = found->second;
+    if (isNew) {
+        all.push_back({.name = std::u16string(name), .above = above, .isAttribute = isAttribute});
+        if (!isRoot) {
+            all[path].place = uint32_t(all[above].below.size());
+            all[above].below.push_back(path);
         }
-    const uint32_t path = find(above, name, isAttribute);
-    next = all[path].place + 1;
+    }
+    if (!isRoot)
+        all[above].next = all[path].place + 1;
     return path;
 }
 

@@ -16,8 +16,10 @@ struct RFFilePath {
     std::u16string title = {}; // for such a path: the name of the file
     uint32_t above = kNone;
     std::vector<uint32_t> below = {};
-    uint32_t place = 0; // among those below the same one
-    uint32_t count = 0; // how often it is there
+    uint32_t place = 0;      // among those below the same one
+    uint32_t next = 0;       // the place below it where the next name is looked for
+    uint32_t lastAround = 0; // number of the element around that had it last
+    uint32_t count = 0;      // how often it is there
     bool isAttribute = false;
     bool isPrefixed = false; // the element is of another namespace than that around it
     bool isTable = false;    // it stands for the rows of a database's table, and is called like that
@@ -32,8 +34,6 @@ class RFFilePaths {
 public:
     // `above` is none for the root. A path that is not there yet is added.
     uint32_t find(uint32_t above, std::u16string_view name, bool isAttribute = false);
-    // The same, beginning at `next`, as most records have the names of the first, in its order.
-    uint32_t findNext(uint32_t above, uint32_t& next, std::u16string_view name, bool isAttribute = false);
     bool has(uint32_t above, std::u16string_view name) const;
     void dropPrefixes(); // when all are known
 

@@ -1,9 +1,10 @@
-// An array of objects, or of arrays when only places count; or one object, which is a row.
+// JSON: a list of records, whatever stands around it, or one record alone.
 #include "rf/json/values.h"
 #include "rf/json/writer.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/documents/document_rows.h"
 #include "rf/output/import/named/documents/json_portions.h"
+#include "rf/output/import/named/name_mapping.h"
 #include "runtime/text/characters.h"
 
 #include <algorithm>
@@ -22,9 +23,9 @@ std::u16string nameInFileName(const std::u16string& file) {
     return std::u16string(name.begin(), std::ranges::find_if_not(name, isOfWord));
 }
 
-// {"data": [...]} says nothing of its rows.
+// {"data": [...]} says nothing of its records.
 bool saysNothing(std::u16string_view list) {
-    constexpr std::u16string_view kNames[] = {u"data", u"results", u"records", u"rows", u"value"};
+    constexpr std::u16string_view kNames[] = {u"", u"data", u"results", u"records", u"rows", u"value"};
     return std::ranges::count(kNames, list) > 0;
 }
 
@@ -58,11 +59,11 @@ std::u16string textOf(const JsonNode& container) {
     return out.GetText();
 }
 
-bool isListOfRows(const JsonNode& list) {
-    for (const JsonNode& row : list)
-        if (row.kind != JsonKind::object)
+bool areAll(const JsonNode& members, bool (*are)(const JsonNode&)) {
+    for (const JsonNode& member : members)
+        if (!are(member))
             return false;
-    return list.kind == JsonKind::array && list.GetCount() > 0;
+    return members.GetCount() > 0;
 }
 
 // {"$date": "2026-01-31T10:20:30Z"}: a database says so what its values are.
@@ -71,34 +72,46 @@ bool isTypedValue(const JsonNode& member) {
            member.begin().node->GetMemberName().starts_with(u'$');
 }
 
-bool holdsRows(const JsonNode& member) {
-    return isListOfRows(member) || (member.kind == JsonKind::object && member.GetCount() > 0 && !isTypedValue(member));
+bool isObject(const JsonNode& value) {
+    return value.kind == JsonKind::object;
 }
 
-// {"id": {"0": 7, "1": 8}, "name": {"0": "Ann", "1": "Bob"}}: libraries for tables write each column by itself.
-bool isByColumns(const JsonNode& root) {
-    const int count = root.kind == JsonKind::object && root.GetCount() > 0 ? root.begin().node->GetCount() : 0;
-    for (const JsonNode& column : root)
-        if (count == 0 || column.kind != JsonKind::object || column.GetCount() != count ||
-            column.begin().node->GetMemberName() != u"0")
-            return false;
-    return count > 0;
+bool holdsRecords(const JsonNode& member) {
+    return member.kind == JsonKind::array ? areAll(member, isObject)
+                                          : isObject(member) && member.GetCount() > 0 && !isTypedValue(member);
 }
 
-// {"time": ["10:00", "11:00"], "rain": [0, 1.5]}: services for measures write each column as a list.
-bool isOfLists(const JsonNode& group) {
-    const int count = group.kind == JsonKind::object && group.GetCount() > 1 ? group.begin().node->GetCount() : 0;
+// Whether the names of members are data: {"2026-01-05": {...}, "2026-01-06": {...}}, or {"Red Room": [{...}, {...}]}.
+// No record has that many parts.
+bool isListByName(const JsonNode& group) {
+    constexpr int kMostParts = 50;
+    const auto isData = [](const JsonNode& member) {
+        const std::u16string_view name = member.GetMemberName();
+        return !name.empty() &&
+               (ShrIsDigit(name[0]) || name[0] == u'-' || (!isObject(member) && name.find(u' ') != name.npos));
+    };
+    return isObject(group) && areAll(group, holdsRecords) && (group.GetCount() > kMostParts || areAll(group, isData));
+}
+
+// Libraries write tables column by column: {"id": {"0": 7, "1": 8}, "name": {"0": "Ann", "1": "Bob"}}, and services for
+// measures {"time": ["10:00", "11:00"], "rain": [0, 1.5]}.
+bool isByColumns(const JsonNode& group) {
+    if (group.kind != JsonKind::object || group.GetCount() == 0)
+        return false;
+    const JsonNode& first = *group.begin().node;
+    const bool isNumbered = first.kind == JsonKind::object;
     bool hasNumbers = false;
     for (const JsonNode& column : group) {
-        if (column.kind != JsonKind::array || column.GetCount() != count || count < 2)
+        if (!column.isContainer() || column.kind != first.kind || column.GetCount() != first.GetCount() ||
+            column.GetCount() == 0 || (isNumbered && column.begin().node->GetMemberName() != u"0"))
             return false;
         for (const JsonNode& value : column) {
-            hasNumbers |= value.kind == JsonKind::number;
             if (value.isContainer())
                 return false;
+            hasNumbers |= value.kind == JsonKind::number;
         }
     }
-    return hasNumbers;
+    return isNumbered || (hasNumbers && group.GetCount() > 1 && first.GetCount() > 1);
 }
 
 Kind kindOf(const JsonNode& value) {
@@ -110,10 +123,6 @@ Kind kindOf(const JsonNode& value) {
                                                                             : Kind::text;
 }
 
-const JsonNode* firstRowOf(const JsonNode& list) {
-    return list.kind == JsonKind::array ? list.begin().node : &list;
-}
-
 class JsonRows final : public RFDocumentRows {
 public:
     explicit JsonRows(const RFNamedRequest& request) : m_portions(request.file) {
@@ -123,22 +132,14 @@ public:
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"it is no array of rows");
         paths.find(kNone, u"");
         paths.tellsNulls = true;
-        hasMomentsOfTables = hasNames && isByColumns(root);
+        hasMomentsOfTables = hasNames && isByColumns(root) && root.begin().node->kind == JsonKind::object;
         const bool isOfLines = ShrLower(request.file).ends_with(u".jsonl"); // even if it has a single line
-        if (isOfLines || root.kind == JsonKind::array) {
-            RFFilePath& rows = paths.all[m_outermost = paths.find(0, u"")];
-            rows.repeats = rows.hasElements = rows.saysNothing = true;
-        }
-        bool hasText = root.kind != JsonKind::object;
-        for (const JsonNode& member : root) {
-            hasText |= member.isContainer() ? member.GetCount() > 0 : member.kind == JsonKind::string;
-            m_isWithoutRows |= member.kind == JsonKind::array;
-        }
-        m_isWithoutRows &= !hasText;
+        if (isOfLines || root.kind == JsonKind::array || isListByName(root))
+            paths.all[m_outermost = paths.find(0, u"")].repeats = true;
         findPaths();
         for (const uint32_t below : paths.all[0].below) {
             RFFilePath& path = paths.all[below];
-            path.saysNothing |= saysNothing(path.name);
+            path.saysNothing = saysNothing(path.name);
             path.title = path.saysNothing ? nameInFileName(request.file) : u"";
         }
         if (!hasNames)
@@ -146,41 +147,44 @@ public:
     }
 
     void findNames(const Columns& columns) override {
-        refuseMessage();
+        refuseAnswer();
         RFDocumentRows::findNames(columns);
         if (m_lists[wanted.row] > 1)
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
                                    u"it has several lists of rows with such names. Save one alone");
-        const auto fits = [](int column) { return column > 0; };
-        if (m_isWithoutRows && std::ranges::none_of(columns.find(names), fits))
+        const auto isEmpty = [](const JsonNode& member) {
+            return member.isContainer() ? member.GetCount() == 0 : member.kind != JsonKind::string;
+        };
+        const auto isNoList = [](const JsonNode& member) { return member.kind != JsonKind::array; };
+        if (const JsonNode& root = m_portions.root(); // {"total": 0, "orders": []}
+            wanted.row == kNone && isObject(root) && areAll(root, isEmpty) && !areAll(root, isNoList))
             names.clear(), remark = u"the file has no rows";
     }
 
 private:
-    // {"message": "Bad credentials"}: a service that was asked for rows.
-    void refuseMessage() {
-        constexpr std::u16string_view kMessages[] = {u"error", u"errors", u"message", u"detail"},
-                                      kBeside[] = {u"code",      u"status",    u"statusCode", u"documentation_url",
-                                                   u"title",     u"type",      u"path",       u"timestamp",
-                                                   u"instance",  u"details",   u"success",    u"ok",
-                                                   u"requestId", u"request_id"};
+    // {"message": "Bad credentials", "status": 401}: a service that was asked for records.
+    void refuseAnswer() const {
+        constexpr std::u16string_view kWords[] = {
+            u"error",   u"errors", u"message",           u"detail",    u"code",      u"status",   u"statusCode",
+            u"title",   u"type",   u"documentation_url", u"path",      u"timestamp", u"instance", u"details",
+            u"success", u"ok",     u"requestId",         u"request_id"};
+        constexpr ptrdiff_t kMessages = 4; // of these
+        constexpr size_t kLongest = 200;
         const JsonNode& root = m_portions.root();
-        if (m_outermost != 0 || root.kind != JsonKind::object || root.GetCount() == 0)
+        ptrdiff_t first = std::ssize(kWords);
+        if (m_outermost != 0 || root.kind != JsonKind::object)
             return;
-        bool hasMessage = false;
         for (const JsonNode& member : root) {
-            const bool isMessage = std::ranges::count(kMessages, member.GetMemberName()) > 0;
-            hasMessage |= isMessage;
-            if (!isMessage && std::ranges::count(kBeside, member.GetMemberName()) == 0)
+            const ptrdiff_t word = std::ranges::find(kWords, member.GetMemberName()) - kWords;
+            if (word == std::ssize(kWords))
                 return;
+            first = std::min(first, word);
         }
-        if (hasMessage)
+        if (first < kMessages)
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"it has no rows, but an answer: " +
-                                                            textOf(root).substr(0, kLongestAnswer) +
+                                                            textOf(root).substr(0, kLongest) +
                                                             u". A record stands in brackets, as in [{...}]");
     }
-
-    static constexpr size_t kLongestAnswer = 200;
 
     void takeAll() {
         wanted = RFRowPaths(paths.all.size());
@@ -192,102 +196,126 @@ private:
     }
 
     void tell(RFElementListener& listener) override {
+        m_listener = &listener;
         m_portions.rewind();
-        do
-            tellPortion(m_portions.root(), listener);
-        while (listener.goesOn() && m_portions.next());
+        int64_t row = 0;
+        do {
+            const JsonNode& root = m_portions.root();
+            if (root.kind == JsonKind::object) {
+                hasNames ? tellRecords(root, m_outermost) : tellRecord(root, m_outermost);
+                continue;
+            }
+            for (const JsonNode& record : root) {
+                if (++row == 1 && hasNames && record.kind == JsonKind::array)
+                    m_hasHeadings = findHeadings(record);
+                else if (record.kind == JsonKind::object ||
+                         (record.kind == JsonKind::array && (m_hasHeadings || !hasNames)))
+                    tellRecord(record, m_outermost);
+                else
+                    throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"row " + ShrIntegerText(row) + u" has no names");
+            }
+        } while (listener.goesOn() && m_portions.next());
     }
 
-    void tellPortion(const JsonNode& root, RFElementListener& listener) {
-        if (hasMomentsOfTables || (hasNames && isOfLists(root)))
-            return tellColumns(root, m_outermost, listener);
-        for (const JsonNode* row = firstRowOf(root); row != root.next(); row = row->next()) {
-            ++m_rowCount;
-            if (row->kind != JsonKind::object && (hasNames || row->kind != JsonKind::array))
-                throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"row " + ShrIntegerText(m_rowCount) + u" has no names");
-            tellRow(*row, m_outermost, 0, listener);
+    // [["Day", "Item"], ["2026-01-31", "Tea"]]
+    bool findHeadings(const JsonNode& names) {
+        for (const JsonNode& name : names) {
+            if (name.kind != JsonKind::string || name.text().empty())
+                throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"row 1 has no names");
+            paths.find(m_outermost, name.text());
         }
+        return true;
     }
 
-    void tellColumns(const JsonNode& columns, uint32_t path, RFElementListener& listener) {
+    // One record, or a list of them. Those that stand below data have it, too, without a name.
+    void tellRecords(const JsonNode& records, uint32_t path, int depth = 0, std::u16string_view data = {}) {
+        const bool isByName = isListByName(records), isList = isByName || records.kind == JsonKind::array;
+        if (isByColumns(records)) {
+            paths.all[path].repeats = true;
+            return tellColumns(records, path);
+        }
+        if (!isList)
+            return tellRecord(records, path, depth, data);
+        paths.all[path].repeats = true;
+        for (const JsonNode& record : records)
+            tellRecords(record, path, depth + 1, isByName ? record.GetMemberName() : data);
+    }
+
+    void tellRecord(const JsonNode& record, uint32_t path, int depth = 0, std::u16string_view data = {}) {
+        constexpr int kDeepest = 256;
+        m_listener->begin(path, Kind::json);
+        size_t place = 0;
+        for (const JsonNode& member : record) {
+            const uint32_t below = pathBelow(path, record, member, place++);
+            if (!hasNames || isWanted(below) || depth >= kDeepest || !holdsRecords(member))
+                tellValue(member, below);
+            else
+                tellRecords(member, below, depth + 1);
+        }
+        if (!data.empty()) {
+            part = data;
+            const uint32_t below = paths.find(path, kRFNoName);
+            m_listener->begin(below, Kind::text);
+            if (isOutline() || isWanted(below))
+                m_listener->addText(data);
+            m_listener->end();
+        }
+        m_listener->end();
+    }
+
+    void tellColumns(const JsonNode& columns, uint32_t path) {
         std::vector<const JsonNode*> values;
         for (const JsonNode& column : columns)
             values.push_back(column.begin().node);
         for (int row = columns.begin().node->GetCount(); row > 0; --row) {
-            listener.begin(path, Kind::text);
+            m_listener->begin(path, Kind::text);
             size_t column = 0;
             for (const JsonNode& named : columns) {
                 const JsonNode*& value = values[column++];
-                tellValue(*value, paths.find(path, named.GetMemberName()), listener);
+                tellValue(*value, paths.find(path, named.GetMemberName()));
                 value = value->next();
             }
-            listener.end();
+            m_listener->end();
         }
-    }
-
-    void tellRow(const JsonNode& row, uint32_t path, int depth, RFElementListener& listener) {
-        constexpr int kDeepest = 256;
-        listener.begin(path, Kind::json);
-        uint32_t next = 0;
-        for (const JsonNode& member : row) {
-            const uint32_t below = pathBelow(path, member, next);
-            const bool isField = !hasNames || isWanted(below);
-            if (isField || depth == kDeepest || !holdsRows(member)) {
-                tellValue(member, below, listener);
-                continue;
-            }
-            if (isOfLists(member)) {
-                paths.all[below].repeats = true;
-                tellColumns(member, below, listener);
-                continue;
-            }
-            if (member.kind == JsonKind::array && isOutline()) {
-                if (paths.all[below].name == u"data")
-                    ++m_lists[below];
-                paths.all[below].repeats = true;
-            }
-            for (const JsonNode* inner = firstRowOf(member); inner != member.next(); inner = inner->next())
-                tellRow(*inner, below, depth + 1, listener);
-        }
-        listener.end();
     }
 
     bool isOutline() const { return wanted.fields.empty(); }
     bool isWanted(uint32_t path) const { return !isOutline() && wanted.fields[path] != kNone; }
 
     // Values without a name have their place.
-    uint32_t pathBelow(uint32_t above, const JsonNode& member, uint32_t& next) {
+    uint32_t pathBelow(uint32_t above, const JsonNode& record, const JsonNode& member, size_t place) {
         const std::u16string_view name = member.GetMemberName();
         const std::vector<uint32_t>& below = paths.all[above].below;
-        if (!name.data() && next < below.size())
-            return below[next++];
-        const bool isData = name.data() && (name.find(u' ') != name.npos || (!name.empty() && ShrIsDigit(name[0])));
-        if (isData && isListOfRows(member)) { // {"Gray Room": [...], "Tan Room": [...]}: one list, in parts
-            part = name;
-            return paths.findNext(above, next, paths.all[above].name);
-        }
-        return paths.findNext(above, next, name.data() ? name : ShrIntegerText(int64_t(next) + 1));
+        if (!name.data())
+            return place < below.size() ? below[place] : paths.find(above, ShrIntegerText(int64_t(place) + 1));
+        if (name != u"data" || member.kind != JsonKind::array)
+            return paths.find(above, name);
+        // Databases write {"type": "table", "name": "orders", "data": [...]} for each.
+        const bool isTable = record.GetMemberString(u"type") == u"table";
+        const uint32_t path = paths.find(above, isTable ? record.GetMemberString(u"name").value_or(u"") : name);
+        paths.all[path].isTable = isTable;
+        m_lists[path] += isOutline();
+        return path;
     }
 
-    void tellValue(const JsonNode& member, uint32_t path, RFElementListener& listener) const {
+    void tellValue(const JsonNode& member, uint32_t path) {
         if (isTypedValue(member) && !member.begin().node->isContainer())
-            return tellValue(*member.begin().node, path, listener);
+            return tellValue(*member.begin().node, path);
         if (!isOutline() && !isWanted(path))
             return;
-        listener.begin(path, kindOf(member));
-        if (listener.takesText() && !member.isContainer())
-            listener.addText(plainTextOf(member));
-        else if (listener.takesText() && (!isOutline() || member.GetCount() > 0))
-            listener.addText(textOf(member));
-        listener.end();
+        m_listener->begin(path, kindOf(member));
+        if (m_listener->takesText() && !member.isContainer())
+            m_listener->addText(plainTextOf(member));
+        else if (m_listener->takesText() && (!isOutline() || member.GetCount() > 0))
+            m_listener->addText(textOf(member));
+        m_listener->end();
     }
 
     RFJsonPortions m_portions;
-    int64_t m_rowCount = 0;
-    bool m_isWithoutRows = false; // {"total": 0, "orders": []}, unless something in it fits a column
-    uint32_t m_outermost = 0;     // path of the file's own rows
-    // By path, of those called "data". Databases write {"type": "table", "name": "orders", "data": [...]} for each.
-    std::map<uint32_t, int> m_lists;
+    RFElementListener* m_listener = nullptr;
+    uint32_t m_outermost = 0; // path of the file's own records
+    bool m_hasHeadings = false;
+    std::map<uint32_t, int> m_lists; // by path, of those called "data": they may be of several tables
 };
 
 } // namespace

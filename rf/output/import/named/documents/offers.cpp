@@ -1,5 +1,6 @@
 #include "rf/output/import/named/documents/offers.h"
 
+#include "rf/output/import/import.h"
 #include "rf/output/import/named/name_mapping.h"
 
 #include <algorithm>
@@ -24,6 +25,10 @@ RFOffers::RFOffers(const RFFilePaths& paths, const RFNamedRows::Columns& columns
         if (m_isField[path] && (names.column(path) != kNoColumn || names.calledColumn(path) != kNoColumn))
             m_fitting.push_back(path);
     }
+    constexpr size_t kMostFitting = 2000;
+    if (m_fitting.size() > kMostFitting)
+        throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"it has no list: its records are all called otherwise, such as " +
+                                                        m_paths[m_paths[m_fitting.back()].above].name);
     for (uint32_t path = 1; path < m_paths.size(); ++path) {
         const RFFilePath& above = m_paths[m_paths[path].above];
         const bool isWholeRecord = above.below.size() == 1 && isOfList(m_paths[path].above); // <line><item>...
@@ -102,8 +107,6 @@ void RFOffers::take(ByColumn& offers, int column, const RFOffer& offer) const {
 bool RFOffers::isOneOf(uint32_t field, uint32_t other, int column) const {
     constexpr size_t kMostWays = 4;
     const std::u16string& name = m_paths[field].name;
-    if (m_paths[field].above == m_paths[other].above)
-        return true;
     while (!isAround(m_paths[field].above, other))
         field = m_paths[field].above;
     while (m_paths[other].above != m_paths[field].above)
@@ -114,19 +117,15 @@ bool RFOffers::isOneOf(uint32_t field, uint32_t other, int column) const {
             std::ranges::all_of(around.below, [&](uint32_t way) { return m_all.has(way, name); }));
 }
 
-// <remark lang="de"/> is a remark without a text, unlike <price value="5"/>. A text may have marks in it:
-// <name>Chair<br/>red</name>.
+// <remark lang="de"/> has no text, and neither has <price value="5"/>. A text may have marks in it: <b>H<i>2</i>O</b>.
 bool RFOffers::holdsValue(uint32_t path) const {
     const RFFilePath& element = m_paths[path];
     const int column = names.column(path);
-    if (element.isJson && element.hasElements && column > 0 && m_columns.holdsJson(column))
-        return true;
     if (element.isTable || isOwnGroup(path))
         return false;
-    const auto standsForIt = [&](uint32_t inner) { return names.calledColumn(inner) == column; };
-    const bool isKnown = column != kNoColumn && (element.hasText || std::ranges::none_of(element.below, standsForIt));
-    return element.hasElements ? element.hasText && isKnown
-                               : element.hasText || !element.hasAttributes || (isKnown && !element.repeats);
+    if (element.hasElements)
+        return column > 0 && (element.hasText || (element.isJson && m_columns.holdsJson(column)));
+    return element.hasText || !element.hasAttributes;
 }
 
 bool RFOffers::isIdentity(uint32_t field) const {

@@ -64,7 +64,7 @@ std::vector<RFPathNames::Call> RFPathNames::callsFor(uint32_t path) const {
     }
     // A group may stand for one value: "total": {"value": 5, "currency": "EUR"},
     // <BookgDt><Dt>2026-01-31</Dt></BookgDt>, and where a number is wanted, "customer": {"id": 5, "name": "Ann"}.
-    bool isValue = plain == u"value" || plain == u"amount" || plain == u"text";
+    bool isValue = plain == u"value" || plain == u"amount" || name == u"#text";
     for (uint32_t group = m_paths[path].above; group != kNone && group != 0 && !m_paths[group].repeats;
          group = m_paths[group].above) {
         const std::u16string title = rfPlainName(titleOf(group));

@@ -52,7 +52,7 @@ private:
     Fit fitOf(uint32_t path) const {
         const bool mayBeRow = m_offers.hasTables       ? m_paths[path].isTable
                               : m_offers.isField(path) ? m_paths[path].repeats && m_paths[path].above == 0
-                                                       : !m_offers.holdsOwnGroups(path);
+                                                       : true;
         if (!mayBeRow)
             return {};
         Fit fit = {0, m_offers.names.isLikeTable(path), isRepeated(path)};
@@ -94,15 +94,13 @@ private:
             } else if (fit == most && best.row != kNone && !m_offers.isAround(best.row, path)) {
                 best.rival = path;
             }
-            if (fit.isNamed && (m_offers.isOfList(path) || path == 0) && fit > mostNamed) {
+            if (fit.isNamed && fit > mostNamed) {
                 mostNamed = fit;
                 named = path;
             }
         }
         if (best.row == kNone || isListEmpty(best.row))
             return {};
-        if (named == best.row)
-            return {innermostIn(best.row)};
         if (named != kNone) {
             const bool isInside = m_offers.isAround(best.row, named);
             if (m_offers.hasTables || m_offers.isAround(named, best.row) || (isInside && mostNamed.all > most.all))
@@ -117,12 +115,11 @@ private:
 
     // Whether the list of rows is empty, as in {"orders": [], "total": 0}. What stands around it is no row then.
     bool isListEmpty(uint32_t row) const {
-        bool isEmpty = isStatementEmpty(row);
+        bool isEmpty = isBalance(row);
         for (uint32_t path = 1; path < m_paths.size() && !m_offers.isOfList(row); ++path) {
             const RFFilePath& element = m_paths[path];
             const bool isNamed = !element.isAttribute && m_offers.names.isLikeTable(path),
-                       isFilled = element.hasText || element.hasElements || element.hasAttributes ||
-                                  m_offers.names.column(path) != kNoColumn;
+                       isFilled = element.hasText || element.hasElements || element.hasAttributes;
             if (isNamed && isFilled)
                 return false;
             isEmpty |= !isFilled && (isNamed || element.saysNothing);
@@ -130,18 +127,12 @@ private:
         return isEmpty;
     }
 
-    // Whether a bank's statement has no entries. Its balances have amounts, too, but are only meant where a column
-    // takes their type or date.
-    bool isStatementEmpty(uint32_t row) const {
+    // A bank's statement without entries has balances, whose amounts are not meant unless their day or type is, too.
+    bool isBalance(uint32_t row) const {
         constexpr std::u16string_view kOfAmount[] = {u"Amt", u"Ccy", u"CdtDbtInd"};
-        const auto balance = std::ranges::find(m_paths, u"Bal", &RFFilePath::name);
-        if (balance == m_paths.end() || std::ranges::count(m_paths, u"Ntry", &RFFilePath::name) > 0)
-            return false;
-        return std::ranges::none_of(m_offers.to(row), [&](const auto& known) {
-            const uint32_t field = known.second.fields[0];
-            return m_offers.isAround(uint32_t(balance - m_paths.begin()), field) &&
-                   std::ranges::count(kOfAmount, m_paths[field].name) == 0;
-        });
+        return m_paths[row].name == u"Bal" && std::ranges::all_of(m_offers.to(row), [&](const auto& known) {
+                   return std::ranges::count(kOfAmount, m_paths[known.second.fields[0]].name) > 0;
+               });
     }
 
     // A list without a telling name may hold products with their variants, or customers with addresses, which would
@@ -176,9 +167,6 @@ private:
             while (!m_offers.isAround(inner, owner))
                 inner = m_paths[inner].above;
         }
-        for (uint32_t path = inner; path != kNone && path != row; path = m_paths[path].above)
-            if (m_offers.isThing(path) || m_offers.isField(path) || m_offers.holdsRecord(path))
-                inner = m_paths[path].above;
         return inner == kNone ? row : inner;
     }
 
@@ -234,18 +222,13 @@ private:
         return name;
     }
 
-    // Names fields with the nearest group that tells them apart: both cities stand in an address, one in the seller's.
+    // With their groups, and where two are alike then, with all: both cities stand in an address, one in the seller's.
     std::vector<std::u16string> namesOf(std::span<const uint32_t> fields) const {
-        constexpr int kFarthest = 4;
+        constexpr int kAll = 4;
         std::vector<std::u16string> names;
         for (const uint32_t field : fields) {
-            int groups = 1;
-            const auto isAlike = [&](uint32_t other) {
-                return other != field && nameOf(other, groups) == nameOf(field, groups);
-            };
-            while (groups < kFarthest && std::ranges::any_of(fields, isAlike))
-                ++groups;
-            names.push_back(nameOf(field, groups));
+            const auto isAlike = [&](uint32_t other) { return nameOf(other, 1) == nameOf(field, 1); };
+            names.push_back(nameOf(field, std::ranges::count_if(fields, isAlike) > 1 ? kAll : 1));
         }
         return names;
     }
@@ -264,18 +247,17 @@ private:
             m_found.isRead[path] = true;
     }
 
-    // Fields around the row come first, as in the document.
     void readOffers(const RFOffers::ByColumn& offers) {
-        std::map<std::pair<bool, uint32_t>, const RFOffer*> inOrder;
+        std::map<uint32_t, const RFOffer*> inOrder; // of the document
         for (const auto& [column, offer] : offers) {
             for (const uint32_t field : offer.fields)
-                inOrder[{offer.isInside(), field}] = &offer;
+                inOrder[field] = &offer;
             if (offer.fields.size() > 1)
                 m_found.inTurn[column] = namesOf(offer.fields);
         }
-        for (const auto& [place, offer] : inOrder) {
+        for (const auto& [field, offer] : inOrder) {
             const uint32_t first = offer->fields[0]; // a day and a moment fill one column in turn
-            read(place.second, numberOf(offer->isCalled ? m_offers.names.called(first) : m_paths[first].name));
+            read(field, numberOf(offer->isCalled ? m_offers.names.called(first) : m_paths[first].name));
         }
     }
 
@@ -285,7 +267,7 @@ private:
             for (uint32_t path = offer.fields[0]; path != 0; path = m_paths[path].above)
                 for (const uint32_t beside : m_paths[m_paths[path].above].below)
                     if (m_offers.isField(beside) && m_paths[beside].hasText && m_paths[beside].isSide &&
-                        m_offers.names.column(beside) == kNoColumn && m_found.fields[beside] == kNone)
+                        m_found.fields[beside] == kNone)
                         read(beside, numberOf(nameOf(beside, m_offers.isAround(m_found.row, beside) ? 0 : 1)));
     }
 
@@ -335,7 +317,6 @@ private:
         }
         for (auto& [column, paths] : fields) {
             constexpr size_t kMostTold = 8;
-            std::ranges::stable_partition(paths, [&](uint32_t path) { return m_offers.isAround(m_found.row, path); });
             // No name makes the total of an order that of each item.
             const bool isSum = m_columns.isAmount(column) && !m_offers.isAround(m_found.row, paths[0]);
             m_found.foreign[column] = {namesOf(std::span(paths).first(std::min(paths.size(), kMostTold))),

@@ -14,7 +14,8 @@ using Kind = RFNamedValue::Kind;
 
 // Attributes such as xmlns and xsi:nil hold no values.
 bool isAboutXml(std::string_view attribute) {
-    return attribute.starts_with("xml") || attribute.starts_with("xsi:");
+    return attribute == "xmlns" || attribute.starts_with("xmlns:") || attribute.starts_with("xml:") ||
+           attribute.starts_with("xsi:");
 }
 
 // Databases write <field name="price">7.50</field> where others have an element for each column.
@@ -32,7 +33,6 @@ private:
     struct Open {
         uint32_t path;
         std::string prefix = {};
-        uint32_t next = 0;     // most records have the names of the first, in its order
         std::string name = {}; // that it has as an attribute
         bool isTable = false;  // it stands around the next one without being an element
     };
@@ -98,7 +98,7 @@ private:
         m_name.clear();
         shrAppendUtf16(m_name, name);
         if (!m_open.empty())
-            return m_paths.findNext(m_open.back().path, m_open.back().next, m_name, isAttribute);
+            return m_paths.find(m_open.back().path, m_name, isAttribute);
         const bool isRoot = m_paths.all.empty() || m_paths.all[0].name == m_name; // a schema may have stood before it
         return m_paths.find(isRoot ? RFFilePath::kNone : 0, m_name);
     }
