@@ -1,31 +1,30 @@
 #include "rf/output/import/named/file_sums.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
 #include <cmath>
 #include <cstdlib>
 #include <numeric>
-#include <utility>
 
 namespace {
 
 using Named = RFFileSums::Named;
-using Amounts = std::vector<int64_t>; // of a line, by column
 
-int64_t plus(int64_t one, int64_t other) {
-    return RFFileAmounts::plus(one, other);
-}
-
-int64_t minus(int64_t one, int64_t other) {
-    return int64_t(uint64_t(one) - uint64_t(other));
-}
-
-// All lines down to one of them.
-struct Above {
-    Amounts sums, sizes; // these count what went out as well
-    size_t lines = 0;    // that have an amount
+// From the first line down to each other one, so that the sum of any lines is one difference.
+struct Column {
+    std::vector<int64_t> sums = {0}, sizes = {0}; // these count what went out as well
+    int64_t step = 0;                             // all amounts are multiples of it
+    void add(int64_t amount) {
+        sums.push_back(RFFileAmounts::plus(sums.back(), amount));
+        sizes.push_back(RFFileAmounts::plus(sizes.back(), std::abs(amount)));
+        if (step == 0 || amount % step != 0) // which is rare, and slow
+            step = std::gcd(step, amount);
+    }
 };
+
+int64_t between(const std::vector<int64_t>& sums, size_t first, size_t end) {
+    return int64_t(uint64_t(sums[end]) - uint64_t(sums[first]));
+}
 
 // A line that adds up those above it: "Total" since the last sum, "Grand total" all of them.
 struct Sum {
@@ -34,110 +33,75 @@ struct Sum {
     size_t before = 0;         // the sum above it
     size_t first = 0, end = 0; // the places of what it adds up; its parts may follow, such as the tax
     bool isOfAll = false;
-    bool isApart = false; // it adds up what came in, what went out, or both without their signs
-    double evidence = -1; // with that of the sums above it
-    Above above = {};     // with the line
-    Amounts records = {}; // all of them down to it
+    bool isApart = false;              // it adds up what came in, or what went out
+    double evidence = -1;              // with that of the sums above it
+    std::vector<int64_t> records = {}; // the sum of all above it, by column
     size_t next() const { return place + !isKnown; }
 };
 
 class Search {
 public:
-    Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::NameOf& nameOf,
-           bool isUp);
+    Search(const RFFileAmounts& amounts, size_t columns, const RFFileSums::NameOf& nameOf, bool isUp);
     RFFileSums result() const;
 
 private:
     size_t lineAt(size_t place) const { return m_isUp ? m_amounts.rows() - 1 - place : place; }
-    void addKnown(size_t place);
-    void addLine(size_t place);
-    void addHere(Above& above) const;
-    void explain(size_t place, bool isKnown);
-    Sum explainBy(size_t place, bool isKnown, size_t before, size_t beside) const;
-    Sum compare(const Sum& before, size_t beside) const;
+    size_t countAmounts(size_t first, size_t end) const { return m_withAmount[end] - m_withAmount[first]; }
+    void explain(size_t place, const std::vector<int64_t>& amounts, bool isKnown);
+    Sum explainBy(size_t place, const std::vector<int64_t>& amounts, bool isKnown, size_t before, size_t beside) const;
+    void compare(Sum& sum, const std::vector<int64_t>& amounts) const;
     int countLacking(size_t place, size_t first, size_t end) const;
-    bool isAtEnd(const Sum& sum, size_t place) const;
-    bool isSumOfAll(const Sum& sum, size_t place) const;
-    void judgeFirst(RFFileSums& found, const Sum& sum) const;
+    bool isAtEnd(const Sum& sum) const;
+    bool isSumOfAll(const Sum& sum) const;
 
     static constexpr size_t kMostBeside = 2, kMostOpen = 4;
     const RFFileAmounts& m_amounts;
-    const std::vector<size_t>& m_columns;
     const RFFileSums::NameOf& m_nameOf;
     const bool m_isUp;
-    Amounts m_steps;                            // all amounts of a column are multiples of it
-    Amounts m_here;                             // of the line that is looked at
-    std::array<Above, kMostBeside + 1> m_above; // all lines above it, and all but the last ones
+    std::vector<Column> m_columns;
+    std::vector<size_t> m_withAmount = {0}; // lines, down to each other one
     std::vector<Sum> m_sums = {Sum{.evidence = 0}};
     std::vector<size_t> m_open = {0}; // which others may follow
 };
 
-Search::Search(const RFFileAmounts& amounts, const std::vector<size_t>& columns, const RFFileSums::NameOf& nameOf,
-               bool isUp)
-    : m_amounts(amounts), m_columns(columns), m_nameOf(nameOf), m_isUp(isUp), m_steps(columns.size()),
-      m_here(columns.size()) {
-    for (size_t row = 0; row < amounts.rows(); ++row)
-        for (size_t column = 0; column < columns.size(); ++column)
-            if (const int64_t amount = amounts.amountAt(row, columns[column]);
-                m_steps[column] == 0 || amount % m_steps[column] != 0) // which is rare, and slow
-                m_steps[column] = std::gcd(m_steps[column], amount);
-    m_above.fill({m_here, m_here});
-    m_sums[0].above = m_above[0];
-    m_sums[0].records = m_here;
+Search::Search(const RFFileAmounts& amounts, size_t columns, const RFFileSums::NameOf& nameOf, bool isUp)
+    : m_amounts(amounts), m_nameOf(nameOf), m_isUp(isUp), m_columns(columns) {
+    m_sums[0].records.resize(columns);
     for (size_t place = 0; place < amounts.rows(); ++place) {
-        addKnown(place);
-        addLine(place);
+        bool hasAmount = false;
+        for (size_t column = 0; column < columns; ++column) {
+            m_columns[column].add(amounts.amountAt(lineAt(place), column));
+            hasAmount |= amounts.isAmount(lineAt(place), column);
+        }
+        m_withAmount.push_back(m_withAmount.back() + hasAmount);
     }
-    addKnown(amounts.rows());
-}
-
-void Search::addKnown(size_t place) {
-    if (m_isUp) // sums that the select leaves out stand below their records, as most do
-        return;
-    for (const Amounts& known : m_amounts.leftOutAt(place)) {
-        for (size_t column = 0; column < m_columns.size(); ++column)
-            m_here[column] = known[m_columns[column]];
-        explain(place, true);
-    }
-}
-
-void Search::addLine(size_t place) {
-    for (size_t column = 0; column < m_columns.size(); ++column)
-        m_here[column] = m_amounts.amountAt(lineAt(place), m_columns[column]);
-    const bool hasAmount = std::ranges::any_of(m_here, [](int64_t amount) { return amount != 0; });
-    if (hasAmount)
-        explain(place, false);
-    std::ranges::rotate(m_above, m_above.end() - 1);
-    m_above[0] = m_above[1];
-    if (hasAmount)
-        addHere(m_above[0]);
-}
-
-void Search::addHere(Above& above) const {
-    ++above.lines;
-    for (size_t column = 0; column < m_columns.size(); ++column) {
-        above.sums[column] = plus(above.sums[column], m_here[column]);
-        above.sizes[column] = plus(above.sizes[column], std::abs(m_here[column]));
+    std::vector<int64_t> here(columns);
+    for (size_t place = 0; place <= amounts.rows(); ++place) {
+        for (const std::vector<int64_t>& known : amounts.leftOutAt(place))
+            if (!isUp) // most sums stand below their records
+                explain(place, known, true);
+        if (place == amounts.rows() || countAmounts(place, place + 1) == 0)
+            continue;
+        for (size_t column = 0; column < columns; ++column)
+            here[column] = amounts.amountAt(lineAt(place), column);
+        explain(place, here, false);
     }
 }
 
 // In the way that is least likely by chance. The lines below decide between the sums.
-void Search::explain(size_t place, bool isKnown) {
+void Search::explain(size_t place, const std::vector<int64_t>& amounts, bool isKnown) {
     Sum best;
     for (const size_t before : m_open)
-        for (size_t beside = 0; beside <= (m_isUp ? 0 : kMostBeside); ++beside)
-            if (Sum sum = explainBy(place, isKnown, before, beside);
+        for (size_t beside = 0; beside <= std::min(place, m_isUp ? 0 : kMostBeside); ++beside)
+            if (Sum sum = explainBy(place, amounts, isKnown, before, beside);
                 sum.end > 0 && (best.end == 0 || sum.evidence > best.evidence))
                 best = std::move(sum);
     if (best.end == 0)
         return;
     const Sum& before = m_sums[best.before];
-    best.above = m_above[0];
-    best.records = before.records;
     for (size_t column = 0; column < m_columns.size(); ++column)
-        best.records[column] = plus(best.records[column], minus(best.above.sums[column], before.above.sums[column]));
-    if (!isKnown)
-        addHere(best.above);
+        best.records.push_back(
+            RFFileAmounts::plus(before.records[column], between(m_columns[column].sums, before.next(), place)));
     m_sums.push_back(std::move(best));
     m_open.push_back(m_sums.size() - 1);
     if (m_open.size() > kMostOpen)
@@ -155,83 +119,76 @@ int Search::countLacking(size_t place, size_t first, size_t end) const {
 }
 
 // Tax or cash may stand below the last sum.
-bool Search::isAtEnd(const Sum& sum, size_t place) const {
-    constexpr size_t kMost = 6;
-    size_t end = place + 1;
-    while (end < m_amounts.rows() && end < place + kMost && countLacking(end, sum.first, sum.end) > 0)
+bool Search::isAtEnd(const Sum& sum) const {
+    size_t end = sum.place + 1;
+    while (end < m_amounts.rows() && countLacking(end, sum.first, sum.end) > 0)
         ++end;
     return end == m_amounts.rows();
 }
 
 // The last line adds up all others: what an account has left after all that came in and went out, or a total with a
 // day that its records lack.
-bool Search::isSumOfAll(const Sum& sum, size_t place) const {
+bool Search::isSumOfAll(const Sum& sum) const {
     constexpr double kFewestDigits = 3; // with fewer, it may be so by chance
-    const Above& above = m_above[place - sum.end];
-    if (sum.before != 0 || sum.isOfAll || sum.isApart || above.lines < 2 || sum.evidence < kFewestDigits ||
-        !isAtEnd(sum, place))
+    if (sum.isApart || countAmounts(0, sum.end) < 2 || sum.evidence < kFewestDigits || !isAtEnd(sum))
         return false;
-    for (size_t column = 0; column < m_columns.size(); ++column)
-        if (std::abs(above.sums[column]) != above.sizes[column])
+    for (const Column& column : m_columns)
+        if (std::abs(column.sums[sum.end]) != column.sizes[sum.end])
             return true;
     uint64_t filled = 0;
     for (size_t other = 0; other < sum.end; ++other)
         filled |= m_amounts.filled(lineAt(other));
-    return (m_amounts.filled(lineAt(place)) & ~filled) != 0;
+    return (m_amounts.filled(lineAt(sum.place)) & ~filled) != 0;
 }
 
-// What the amounts are to those since that sum: each digit makes chance less likely.
-Sum Search::compare(const Sum& before, size_t beside) const {
+// What the amounts are to those since the sum before: each digit makes chance less likely.
+void Search::compare(Sum& sum, const std::vector<int64_t>& amounts) const {
     constexpr double kMostDigits = 3;
-    const bool hasMore = m_above[beside].lines > before.above.lines;
-    Sum best;
-    for (size_t column = 0; column < m_columns.size(); ++column) {
-        const int64_t amount = m_here[column], size = std::abs(amount),
-                      sum = minus(m_above[beside].sums[column], before.above.sums[column]),
-                      all = minus(m_above[beside].sizes[column], before.above.sizes[column]);
-        const bool isApart = amount != sum && (size == all || plus(size, size) == plus(all, amount > 0 ? sum : -sum)),
-                   isOfAll = amount != sum && !isApart && (hasMore || before.first > 0) &&
-                             amount == plus(before.records[column], sum);
-        const double step = double(std::max<int64_t>(m_steps[column], 1)),
-                     digits = amount == 0 ? -1 : std::min(std::log10(double(size) / step), kMostDigits);
-        if ((amount == sum || isApart || isOfAll) && digits > best.evidence) {
-            best.evidence = digits;
-            best.isApart = isApart;
-            best.isOfAll = isOfAll;
+    const Sum& before = m_sums[sum.before];
+    const bool hasMore = countAmounts(before.next(), sum.end) > 0 || before.first > 0;
+    for (size_t i = 0; i < m_columns.size(); ++i) {
+        const int64_t amount = amounts[i], size = std::abs(amount),
+                      added = between(m_columns[i].sums, before.next(), sum.end),
+                      all = between(m_columns[i].sizes, before.next(), sum.end);
+        const bool isApart = amount != added &&
+                             RFFileAmounts::plus(size, size) == RFFileAmounts::plus(all, amount > 0 ? added : -added),
+                   isOfAll = amount != added && !isApart && hasMore &&
+                             amount == RFFileAmounts::plus(before.records[i], added);
+        const double digits =
+            amount == 0
+                ? -1
+                : std::min(std::log10(double(size) / double(std::max<int64_t>(m_columns[i].step, 1))), kMostDigits);
+        if ((amount == added || isApart || isOfAll) && digits > sum.evidence) {
+            sum.evidence = digits;
+            sum.isApart = isApart;
+            sum.isOfAll = isOfAll;
         }
     }
-    return best;
 }
 
 // Whatever else tells the line from a record counts like a digit. Its end is 0 where nothing explains it.
-Sum Search::explainBy(size_t place, bool isKnown, size_t link, size_t beside) const {
-    constexpr double kOfEachSum = 1;
+Sum Search::explainBy(size_t place, const std::vector<int64_t>& amounts, bool isKnown, size_t link,
+                      size_t beside) const {
     const Sum& before = m_sums[link];
-    if (m_above[beside].lines < before.above.lines + (beside > 0))
+    Sum sum = {.place = place, .isKnown = isKnown, .before = link, .first = before.next(), .end = place - beside};
+    if (sum.end < sum.first)
         return {};
-    Sum sum = compare(before, beside);
-    const size_t summands = m_above[beside].lines - before.above.lines;
-    if (sum.evidence < 0 || (beside == 1 && summands < 2)) // tax, and the rest
+    const size_t summands = countAmounts(sum.first, sum.end);
+    compare(sum, amounts);
+    if (sum.evidence < 0 || (beside > 0 && summands < size_t(beside == 1) + 1)) // tax, and the rest
         return {};
-    sum.place = place;
-    sum.isKnown = isKnown;
-    sum.before = link;
-    sum.first = sum.isOfAll ? 0 : before.next();
-    sum.end = place - beside;
-    const Named name = isKnown ? Named::sum : m_nameOf(lineAt(place));
-    const int lacking = isKnown ? 0 : countLacking(place, sum.first, sum.end);
-    if ((name == Named::other && !isSumOfAll(sum, place)) || // by chance, a record may be the sum of others
-        (sum.isApart && lacking == 0 && !isKnown))
-        return {};
+    if (sum.isOfAll)
+        sum.first = 0;
     if (!isKnown) {
+        const Named name = m_nameOf(lineAt(place));
+        const int lacking = countLacking(place, sum.first, sum.end);
+        if ((name == Named::other && !isSumOfAll(sum)) || // by chance, a record may be the sum of others
+            (sum.isApart && lacking == 0))
+            return {};
         const bool isOne = summands == 1 && !sum.isOfAll; // which is its copy, unless more tells it apart
-        const double ofCopy =
-            isOne ? sum.evidence + (name != Named::sum && (lacking < 2 || place + 1 < m_amounts.rows())) : 0;
-        const int unlike = name == Named::sum     ? 3
-                           : name == Named::maybe ? 2
-                           : name == Named::alone ? lacking > 0
-                                                  : -sum.isApart;
-        sum.evidence += lacking + unlike + isAtEnd(sum, place) - kOfEachSum - ofCopy;
+        const double ofCopy = isOne ? sum.evidence + (name != Named::sum && place + 1 < m_amounts.rows()) : 0;
+        const int unlike = name == Named::sum ? 3 : name == Named::maybe ? 2 : name == Named::alone ? lacking > 0 : 0;
+        sum.evidence += lacking + unlike + isAtEnd(sum) - 1 - ofCopy;
     }
     sum.evidence += before.evidence;
     return sum;
@@ -244,25 +201,18 @@ RFFileSums Search::result() const {
     if (best->evidence < kEnough)
         return found;
     found.evidence = best->evidence;
-    const auto hasAmount = [this](size_t place) {
-        return std::ranges::any_of(m_columns, [&](size_t i) { return m_amounts.isAmount(lineAt(place), i); });
-    };
-    const Sum* top = nullptr;
     for (const Sum* sum = &*best; sum != m_sums.data(); sum = &m_sums[sum->before]) {
-        top = sum;
         for (size_t place = m_sums[sum->before].next(); place < sum->end; ++place)
-            if (!sum->isOfAll || m_nameOf(lineAt(place)) == Named::other || sum->isKnown)
-                found.counted[lineAt(place)] = hasAmount(place);
-            else
+            if (sum->isOfAll && !sum->isKnown)
                 found.unsure.insert(lineAt(place));
-        for (size_t place = sum->end; place < sum->place + !sum->isKnown; ++place)
+            else
+                found.counted[lineAt(place)] = countAmounts(place, place + 1) > 0;
+        for (size_t place = sum->end; place < sum->next(); ++place)
             found.lines.insert(lineAt(place));
-        if (sum->isKnown)
-            continue;
         size_t first = sum->first; // below a heading
-        while (!hasAmount(first))
+        while (first + 1 < sum->end && countAmounts(first, first + 1) == 0)
             ++first;
-        if (first + 1 < sum->end || found.first == found.last) { // that of one line proves little
+        if (!sum->isKnown && (first + 1 < sum->end || found.first == found.last)) { // that of one line proves little
             found.sum = lineAt(sum->place);
             found.first = lineAt(first);
             found.last = lineAt(sum->end - 1);
@@ -271,36 +221,19 @@ RFFileSums Search::result() const {
     for (size_t place = best->next(); place < m_amounts.rows(); ++place) // tax and cash may stand below the last sum
         if (m_nameOf(lineAt(place)) != Named::other)
             found.lines.insert(lineAt(place));
-        else if (countLacking(place, top->first, top->end) > 1)
-            found.unsure.insert(lineAt(place));
-    judgeFirst(found, *best);
+    // An account begins with a balance. It may be a payment where it has no less than these.
+    const auto goesBothWays = [&](const Column& column) {
+        return std::abs(column.sums[best->next()]) != column.sizes[best->next()];
+    };
+    const bool isCalledSum = m_nameOf(lineAt(0)) == Named::sum;
+    if (!best->isKnown && (isCalledSum || std::ranges::any_of(m_columns, goesBothWays)))
+        (isCalledSum || countLacking(0, 1, best->end) > 0 ? found.lines : found.unsure).insert(lineAt(0));
     return found;
-}
-
-// An account begins with a balance, which has no more than the last one. It may be a payment where it has no less than
-// these.
-void Search::judgeFirst(RFFileSums& found, const Sum& sum) const {
-    const size_t first = lineAt(0), last = lineAt(sum.place);
-    if (sum.isKnown)
-        return;
-    bool goesBothWays = false;
-    for (size_t column = 0; column < m_columns.size(); ++column)
-        goesBothWays |= std::abs(sum.above.sums[column]) != sum.above.sizes[column];
-    const int lacking = countLacking(0, 1, sum.end);
-    const bool isSum = m_nameOf(first) == Named::sum,
-               isBalance = goesBothWays && (m_amounts.filled(first) & ~m_amounts.filled(last)) == 0 &&
-                           (m_nameOf(last) == Named::other || lacking > 0);
-    if (!isSum && !isBalance)
-        return;
-    if (isBalance) // what it does not count is no payment
-        found.lines.merge(found.unsure);
-    (isSum || lacking > 0 ? found.lines : found.unsure).insert(first);
 }
 
 } // namespace
 
-RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& columns,
-                      const RFFileSums::NameOf& nameOf) {
+RFFileSums rfFindSums(const RFFileAmounts& amounts, size_t columns, const RFFileSums::NameOf& nameOf) {
     const RFFileSums down = Search(amounts, columns, nameOf, false).result(),
                      up = Search(amounts, columns, nameOf, true).result();
     return up.evidence > down.evidence ? up : down;

@@ -21,5 +21,5 @@ struct RFFileSums {
     double evidence = 0;                 // of all together
 };
 
-RFFileSums rfFindSums(const RFFileAmounts& amounts, const std::vector<size_t>& columns,
-                      const RFFileSums::NameOf& nameOf);
+// Of the first columns.
+RFFileSums rfFindSums(const RFFileAmounts& amounts, size_t columns, const RFFileSums::NameOf& nameOf);

@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <array>
 #include <bit>
-#include <numeric>
 
 static std::u16string leaveOut(const std::u16string& each, const std::u16string& select) {
     return u". If it is no row, take it out of the file" +
@@ -132,9 +131,7 @@ void RFFileQuestions::askForLines(Asked& asked) const {
             const Named kind = nameOf(row);
             return isWrittenByHand() || kind <= Named::maybe || lacksDay(row) ? kind : Named::other;
         };
-    std::vector<size_t> columns(m_fields.amounts);
-    std::iota(columns.begin(), columns.end(), 0);
-    RFFileSums sums = rfFindSums(m_amounts, columns, kindOf);
+    RFFileSums sums = rfFindSums(m_amounts, m_fields.amounts, kindOf);
     if (sums.lines.size() == 1 && isNamedByOthers(sums.sum))
         return;
     std::set<size_t> lines = sums.lines;
