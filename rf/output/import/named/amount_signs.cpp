@@ -32,8 +32,8 @@ bool RFAmountSigns::findSources(RFImportTarget& target) const {
 // One that says only what the signs say tells nothing: all amounts beside "credit" have a minus, and none beside
 // "debit".
 bool RFAmountSigns::tellsSides(size_t side, size_t amount) {
-    if (!m_unclear.holdsOnly(RFValueType::none, side) ||
-        !rfTellsSide(m_rows.names[side], m_rows.trimmed(side), m_unclear.hasBothSides(side)))
+    const RFFieldFacts::Values& words = m_facts.of(side);
+    if (words.hasWords || !rfTellsSide(m_rows.names[side], m_rows.trimmed(side), words.hasTaken && words.hasGiven))
         return false;
     bool hasOwnSigns = true, hasGiven = false;
     for (const auto& [word, signs] : signsBeside(amount, side))
@@ -49,7 +49,7 @@ const RFAmountSigns::ByWord& RFAmountSigns::signsBeside(size_t amount, size_t si
     const auto [known, isNew] = m_signs.try_emplace({amount, side});
     ByWord& signs = known->second;
     if (isNew)
-        m_unclear.readAgain([&](const RFNamedRows& rows) {
+        m_facts.readAgain([&](const RFNamedRows& rows) {
             Signs& beside = signs[side == amount ? u"" : shrFolded(rows.trimmed(side))];
             const std::u16string_view text = rows.trimmed(amount);
             if (isNotZero(text))

@@ -2,7 +2,7 @@
 // that tells debit and credit. Whatever went out is below 0.
 #pragma once
 
-#include "rf/output/import/named/unclear_values.h"
+#include "rf/output/import/named/field_facts.h"
 
 // A field that fills a column.
 struct RFImportTarget {
@@ -18,9 +18,8 @@ struct RFImportTarget {
     std::optional<RFSelectAnswer> said; // by the select
     bool isNumber = false;              // also in a column without a type
     std::vector<Source> sources = {};
-    std::vector<size_t> sides = {};   // fields that tell debit and credit: the first that does so in a row
-    std::u16string above = {};        // where it goes on: the last value
-    std::optional<bool> hasDays = {}; // among the texts of a database
+    std::vector<size_t> sides = {}; // fields that tell debit and credit: the first that does so in a row
+    std::u16string above = {};      // where it goes on: the last value
 
     bool goesOn() const { return said && said->goesOn(); }
     bool hasSource(size_t other) const { return std::ranges::count(sources, other, &Source::field) > 0; }
@@ -28,7 +27,7 @@ struct RFImportTarget {
 
 class RFAmountSigns {
 public:
-    RFAmountSigns(const RFNamedRows& rows, RFUnclearValues& unclear) : m_rows(rows), m_unclear(unclear) {}
+    RFAmountSigns(const RFNamedRows& rows, RFFieldFacts& facts) : m_rows(rows), m_facts(facts) {}
 
     // By the parts of the select's answer. False when the file lacks one: without it, signs would be lost.
     bool findSources(RFImportTarget& target) const;
@@ -62,6 +61,6 @@ private:
     void refuseWord(Amount& amount, const RFImportTarget& target, size_t side) const;
 
     const RFNamedRows& m_rows;
-    RFUnclearValues& m_unclear;
+    RFFieldFacts& m_facts;
     std::map<std::pair<size_t, size_t>, ByWord> m_signs;
 };

@@ -1,129 +1,333 @@
 #include "rf/output/import/named/field_values.h"
 
 #include "include/rowframe/files.h"
+#include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/name_mapping.h"
-#include "runtime/log.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
+#include "runtime/text/folding.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
+#include "runtime/value/clocks.h"
+#include "runtime/value/datetime_text.h"
 
 #include <algorithm>
-#include <utility>
+#include <cmath>
 
 using Kind = RFNamedValue::Kind;
 
-bool RFFieldValues::put(RFImportTarget& target, const RFAmountSigns::Amount& amount, const RFNamedValue& value) {
-    const size_t field = amount.field;
-    const int column = target.column;
-    const RFValueType type = m_items.typeOf(column);
-    if (value.kind == Kind::text && rfMeansNothing(value.text, type) && !m_items.isCode(column, value.text))
-        return m_items.putNull(column);
-    if (rfIsDateTime(type) && isSaidBeside(field))
-        return m_items.putNull(column);
-    const bool isMoment = rfIsDateTime(type) && (value.kind == Kind::moment || shrNamesZone(value.text));
-    if (isMoment && rfHasOtherClocks(m_report, column))
-        return m_items.refuse(column, value.text, kRFOtherClocks);
+// What a value was taken for: the first of each kind is told. Where there is no good reason for it, the user is asked.
+struct RFGuess {
+    bool isAsked;
+    std::u16string_view behindMeaning, behindOther = {};
+};
+
+namespace {
+
+constexpr std::u16string_view kTextOrNothing =
+    u"a text. Where it means no value, leave the field empty, and else put it in quotes";
+constexpr RFGuess kWord = {true, kTextOrNothing},                                   // NULL
+    kWordOfPeople = {false, kTextOrNothing},                                        // None
+    kMonth = {true, u", and may be a month with its year: write whole days there"}, // Jan-26
+    kMonthOnly = {false, u": a month stands for its first day"},                    // Jan 2026
+    kYearLeftOut = {false, u": days without a year are those of this year"},
+                  kCentury = {false, u": years of two digits are those from 1950 to 2049"},
+                  kOrder = {false, u", as your region writes it, and not "},                               // 03/02/2026
+    kClock = {false, u": the column keeps no time of day"}, kNoDay = {false, u"no day yet, as beside it"}, // Pending
+    kZero = {false, u". Leave the field empty where there is no amount"},                                  // -
+    kPercent = {false, u", and not "},                                                                     // 19%
+    kShortened = {true, u"a long number that a spreadsheet has shortened: save all its digits"}, // 4.00638E+12
+    kNumberOfNobody = {true, u", and not ", u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"},
+                  kTooFine = {true, u", as files with commas have it, and not ", // 1.250 as money
+                              u". LC_ALL=en_US.UTF-8 says the first, and semicolons between the values the second"},
+                  kNumberOfCommas = {false, u", as files with commas have it, and not "},
+                  kNumberOfRegion = {false, u", as your region writes it, and not "};
+
+// Whether the number can be read in one way only. Three digits behind a sign may be a fraction or thousands.
+bool isPlain(std::u16string_view text, char16_t decimalPoint) {
+    text.remove_prefix(text.starts_with(u'-'));
+    const size_t point = std::min(text.find(decimalPoint), text.size());
+    const std::u16string_view behind = text.substr(std::min(point + 1, text.size()));
+    return point > 0 && behind.size() != 3 && std::ranges::all_of(text.substr(0, point), ShrIsDigit) &&
+           std::ranges::all_of(behind, ShrIsDigit);
+}
+
+bool isShortened(std::u16string_view text) {
+    constexpr std::u16string_view kPower = u"E+12";
+    const size_t power = text.find(u"E+");
+    return power != text.npos && power > 0 && power + kPower.size() == text.size() && text[power + 2] != u'0' &&
+           text.find_first_not_of(u"0123456789.,-") == power;
+}
+
+} // namespace
+
+void RFFieldValues::guess(const RFGuess& kind, std::u16string_view text, const std::u16string& meaning,
+                          const std::u16string& other) {
+    if (!m_told.insert(&kind).second)
+        return;
+    const std::u16string told = m_rows.place() + u": \"" + std::u16string(text) + u"\" in " + m_items.nameOf(m_column) +
+                                u" is " + meaning + std::u16string(kind.behindMeaning) + other +
+                                std::u16string(kind.behindOther);
+    if (kind.isAsked)
+        m_report.instance.states.of<RFImportDoubts>().add(told);
+    else
+        ShrLog(ShrLogSeverity::warning, told);
+}
+
+bool RFFieldValues::put(const RFImportTarget& target, const RFAmountSigns::Amount& amount, const RFNamedValue& value) {
+    m_field = amount.field;
+    m_column = target.column;
+    m_type = m_items.typeOf(m_column);
+    const std::u16string_view text = value.text;
+    const bool isDateTime = rfIsDateTime(m_type), isCode = m_items.isCode(m_column, text);
+    if ((value.kind == Kind::text && rfMeansNothing(text, m_type) && !isCode) || (isDateTime && isSaidBeside()))
+        return m_items.putNull(m_column);
+    if (isDateTime && (value.kind == Kind::moment || shrNamesZone(text)) && rfHasOtherClocks(m_report, m_column))
+        return m_items.refuse(m_column, text, kRFOtherClocks);
     switch (value.kind) {
     case Kind::missing: // it has the column's first value, or is the database's to fill
         return true;
     case Kind::empty:
-        return m_items.putNull(column, RFNullKind::blank);
+        return m_items.putNull(m_column, RFNullKind::blank);
     case Kind::null:
-        return m_items.putNull(column);
+        return m_items.putNull(m_column);
     case Kind::nullOrWord:
-        if (m_items.isCode(column, value.text) || (m_items.takesAnyText(column) && m_unclear.isWord(field, value.text)))
+        if (isCode || (m_items.takesAnyText(m_column) && isWord(text)))
             break;
-        return m_items.putNull(column);
+        return m_items.putNull(m_column);
     case Kind::json:
-        if (m_columns.json.has(m_report, column)) // the report knows them as texts
+        if (m_columns.json.has(m_report, m_column)) // the report knows them as texts
             break;
-        if (value.text == u"[]" || value.text == u"{}")
-            return m_items.putNull(column);
+        if (text == u"[]" || text == u"{}")
+            return m_items.putNull(m_column);
         [[fallthrough]];
     case Kind::several:
-        refuseSeveral(column);
+        refuseSeveral();
     case Kind::moment:
-        if (!rfIsDateTime(type))
+        if (!isDateTime)
             break;
-        return m_items.put(column, m_unclear.readMoment(field, value.text));
+        return m_items.put(m_column, readMoment(text));
     case Kind::text:
         // in a column that refers to another table, an empty text is null
-        if (!value.text.empty() || (m_items.takesAnyText(column) && !m_columns.naming.has(m_report, column)))
+        if (!text.empty() || (m_items.takesAnyText(m_column) && !m_columns.naming.has(m_report, m_column)))
             break;
-        return m_items.putNull(column, RFNullKind::blank);
+        return m_items.putNull(m_column, RFNullKind::blank);
     }
-    if (!m_rows.hasPlainNumbers && type != RFValueType::number && type != RFValueType::real)
-        m_unclear.noteIfShortened(field, value.text);
-    if (target.isNumber && (rfIsNumeric(type) || std::ranges::any_of(value.text, ShrIsDigit))) // "-" is a text
-        return putNumber(amount, column, value.text);
+    if (!m_rows.hasPlainNumbers && m_type != RFValueType::number && m_type != RFValueType::real && isShortened(text))
+        guess(kShortened, text);
+    if (target.isNumber && (rfIsNumeric(m_type) || std::ranges::any_of(text, ShrIsDigit))) // "-" is a text
+        return putNumber(amount.sign, text);
     constexpr size_t kPlainDay = 10; // "2026-01-31"
-    const bool isDay =
-        type == RFValueType::date || type == RFValueType::datetime
-            ? !RFValue::parse(value.text, type) || (type == RFValueType::date && value.text.size() > kPlainDay)
-            : type == RFValueType::string && isDayAmongTexts(target, value.text);
-    return isDay ? putReading(column, value.text, m_unclear.readDate(field, value.text))
-                 : m_items.put(column, value.text);
+    const bool isDay = m_type == RFValueType::date || m_type == RFValueType::datetime
+                           ? !RFValue::parse(text, m_type) || (m_type == RFValueType::date && text.size() > kPlainDay)
+                           : m_type == RFValueType::string && isDayAmongTexts(text);
+    return isDay ? putReading(text, readDate(text)) : m_items.put(m_column, text);
+}
+
+// Whether a word such as "NULL" is meant as a text: it may be somebody's name.
+bool RFFieldValues::isWord(std::u16string_view text) {
+    if (m_facts.isNoValue(text))
+        return false;
+    constexpr std::u16string_view kWordsOfPeople[] = {u"NA", u"N/A", u"None"};
+    guess(std::ranges::count(kWordsOfPeople, text) == 0 ? kWord : kWordOfPeople, text);
+    return true;
 }
 
 // "Pending" is the state of a payment, and stands in the place of its day, too: it has none yet.
-bool RFFieldValues::isSaidBeside(size_t field) {
-    const std::u16string_view word = m_rows.trimmed(field);
+bool RFFieldValues::isSaidBeside() {
+    const std::u16string_view word = m_rows.trimmed(m_field);
     if (word.empty() || std::ranges::any_of(word, ShrIsDigit))
         return false;
-    size_t beside = 0;
     for (size_t other = 0; other < m_rows.values.size(); ++other)
-        beside += other != field && m_rows.trimmed(other) == word;
-    if (beside > 0 && !std::exchange(m_isNoDayTold, true))
-        ShrLog(ShrLogSeverity::warning,
-               m_rows.place() + u" has \"" + std::u16string(word) + u"\" for a day, as beside it: it has none yet");
-    return beside > 0;
+        if (other != m_field && m_rows.trimmed(other) == word) {
+            guess(kNoDay, word);
+            return true;
+        }
+    return false;
 }
 
-bool RFFieldValues::putNumber(const RFAmountSigns::Amount& amount, int column, std::u16string_view text) {
+bool RFFieldValues::putNumber(int sign, std::u16string_view text) {
     const bool isCode = text.size() > 1 && text[0] == u'0' && ShrIsDigit(text[1]);
-    if (isCode && m_columns.untyped.has(m_report, column))
-        return m_items.refuse(column, text,
+    if (isCode && m_columns.untyped.has(m_report, m_column))
+        return m_items.refuse(m_column, text,
                               u"the database gives the column no type, such as TEXT, and it would lose its zeros");
     const bool isPlain = m_rows.hasPlainNumbers && RFValue::parse(text, RFValueType::number);
-    RFUnclearValues::Reading reading = isPlain || m_items.isCode(column, text)
-                                           ? RFUnclearValues::Reading{std::u16string(text)}
-                                           : m_unclear.readNumber(amount.field, text);
-    if (!rfIsNumeric(m_items.typeOf(column))) // the database would keep the text, and add up nothing
+    Reading reading = isPlain || m_items.isCode(m_column, text) ? Reading{std::u16string(text)} : readNumber(text);
+    if (!rfIsNumeric(m_type)) // the database would keep the text, and add up nothing
         std::ranges::replace(reading.plain, m_region.decimalPoint, u'.');
-    if (amount.sign < 0)
+    if (sign < 0)
         reading.plain = u'-' + reading.plain;
-    else if (amount.sign > 0 && reading.plain.starts_with(u'-'))
+    else if (sign > 0 && reading.plain.starts_with(u'-'))
         reading.plain.erase(0, 1);
-    return putReading(column, text, reading);
+    return putReading(text, reading);
 }
 
 // SQLite keeps days as texts, and its functions read 2026-01-31 alone. 1/01/2026 may be an invoice, unless the
 // column has days already.
-bool RFFieldValues::isDayAmongTexts(RFImportTarget& target, std::u16string_view text) {
+bool RFFieldValues::isDayAmongTexts(std::u16string_view text) {
     constexpr size_t kYear = 4;
     const bool mayBeYear = text.size() > kYear && text[text.size() - kYear] != u'0'; // "01.02.0010" is a position
     const char16_t sign = mayBeYear ? text[text.size() - kYear - 1] : u' ';
-    if (sign != u'.' && sign != u'/')
-        return false;
-    if (!target.hasDays)
-        target.hasDays = (sign == u'.' ? m_columns.dayTexts : m_columns.datedTexts).has(m_report, target.column) &&
-                         m_unclear.holdsOnly(RFValueType::date, target.field);
-    return *target.hasDays;
+    return (sign == u'.' || sign == u'/') &&
+           (sign == u'.' ? m_columns.dayTexts : m_columns.datedTexts).has(m_report, m_column) &&
+           !m_facts.of(m_field).hasWords;
 }
 
-void RFFieldValues::refuseSeveral(int column) const {
-    const auto fields = m_rows.inTurn.find(column);
+void RFFieldValues::refuseSeveral() const {
+    const auto fields = m_rows.inTurn.find(m_column);
     const std::u16string way = fields == m_rows.inTurn.end()
                                    ? u". A select without this column takes the rest"
                                    : u": " + rfListOfNames(fields->second) + u". A select decides, as in: " +
-                                         rfSelectAs(m_report, {{column, fields->second.back()}});
+                                         rfSelectAs(m_report, {{m_column, fields->second.back()}});
     throw RFUnreadableFile(RF_IMPORT_REJECTED,
-                           m_rows.place() + u" has several values for " + m_items.nameOf(column) + way);
+                           m_rows.place() + u" has several values for " + m_items.nameOf(m_column) + way);
 }
 
-bool RFFieldValues::putReading(int column, std::u16string_view text, const RFUnclearValues::Reading& reading) {
+bool RFFieldValues::putReading(std::u16string_view text, const Reading& reading) {
     const auto& [plain, obstacle] = reading;
     if (!obstacle.empty())
-        return m_items.refuse(column, text, obstacle);
-    return plain.empty() ? m_items.putNull(column) : m_items.put(column, plain);
+        return m_items.refuse(m_column, text, obstacle);
+    return plain.empty() ? m_items.putNull(m_column) : m_items.put(m_column, plain);
+}
+
+// Finds the order of day and month from the column's other dates, or else from the signs in the date and the user's
+// region. The order that is meant comes first. False when it stays open, as in a column with dates of both kinds.
+bool RFFieldValues::findOrder(std::u16string_view text, std::vector<ShrDateOrder>& orders) {
+    const auto isForeign = [&](ShrDateOrder order) { return !m_facts.of(m_field).orders[size_t(order)]; };
+    const bool isMixed = std::ranges::all_of(orders, isForeign);
+    if (!isMixed)
+        std::erase_if(orders, isForeign);
+    if (orders.size() == 1)
+        return true;
+    const std::optional<ShrDateOrder> usual = isMixed ? std::nullopt : m_facts.orders.usual(text);
+    const auto isUsual = [&](ShrDateOrder order) { return order == usual; };
+    const bool isFound = std::ranges::any_of(orders, isUsual);
+    std::ranges::stable_partition(orders, isUsual);
+    return isFound;
+}
+
+RFFieldValues::Reading RFFieldValues::readDate(std::u16string_view text) {
+    const bool isForDay = m_type != RFValueType::datetime;
+    const ShrDateReadings readings = m_facts.orders.read(text, isForDay);
+    std::vector<ShrDateOrder> orders = readings.orders();
+    if (orders.empty()) {
+        if (const std::optional<RFDateTime> first = m_facts.orders.firstDayOf(text)) {
+            guess(kMonthOnly, text, rfDateTimeText(*first));
+            return {rfDateTimeText(*first)};
+        }
+        const std::vector<RFDateTime> meant = shrMomentsMeant(text, ShrDateTimeKind::dateTime, m_region);
+        if (meant.size() == 1) {
+            const bool mayBeMonth = (ShrIsAlphabetic(text[0]) || text.find(u'/') != text.npos) &&
+                                    !m_facts.of(m_field).hasShortDays; // "Jan-26", "01/26"
+            guess(mayBeMonth ? kMonth : kYearLeftOut, text, rfDateTimeText(meant[0]));
+        }
+        return {std::u16string(text)};
+    }
+    if (readings.areSame())
+        orders.resize(1);
+    else if (!findOrder(text, orders))
+        return {{}, u"it may be " + readings.daysIn(orders)};
+    if (!m_told.contains(&kCentury) && !shrHasWholeYear(text))
+        guess(kCentury, text, readings.daysIn({orders.front()}));
+    if (!m_told.contains(&kOrder) && orders.size() > 1 && !m_facts.orders.isToldBySigns(text))
+        guess(kOrder, text, readings.daysIn({orders.front()}), readings.daysIn({orders.begin() + 1, orders.end()}));
+    RFDateTime day = *readings.in(orders.front());
+    if (isForDay && day.hasTime()) {
+        if (RFDateTime::compareTimes(day, RFDateTime::time(0, 0, 0)) != 0)
+            guess(kClock, text, rfDateTimeText(day.dateOnly()));
+        day = day.dateOnly();
+    }
+    return {rfDateTimeText(day) + rfZoneText(day)};
+}
+
+bool RFFieldValues::mayBe(RFValueType type, std::u16string_view text) const {
+    if (rfMeansNothing(text, type) || ShrParseAnswer(text, type))
+        return true;
+    const ShrNumberReadings number = rfReadNumberOfFile(text, false, m_region);
+    return rfIsNumeric(type) ? number.withPoint || number.withComma
+                             : !m_facts.orders.read(text, type == RFValueType::date).orders().empty() ||
+                                   !shrMomentsMeant(text, ShrDateTimeKind::time, m_region).empty();
+}
+
+// 19% is 0.19. It is refused where other numbers of the column have no sign, as then a 7 may mean 7%.
+RFFieldValues::Reading RFFieldValues::readNumber(std::u16string_view text) {
+    Reading reading = readAmount(text);
+    const size_t sign = text.find(u'%');
+    if (sign == text.npos || reading.plain == text || !reading.obstacle.empty())
+        return reading;
+    std::u16string number(text);
+    number.erase(sign, 1);
+    number = readAmount(number).plain;
+    if (m_facts.of(m_field).hasLargeNumbers)
+        return {{}, u"it may be " + reading.plain + u" or " + number + u", as others of its column have no %"};
+    guess(kPercent, text, reading.plain, number);
+    return reading;
+}
+
+// The column's other numbers tell which sign stands before the fraction, or else the user's region does. A number that
+// fits neither stays as it is, and is refused.
+RFFieldValues::Reading RFFieldValues::readAmount(std::u16string_view text) {
+    if (isPlain(text, m_region.decimalPoint))
+        return {std::u16string(text)};
+    const int digitsKept = m_items.digitsKept(m_column);
+    const ShrNumberReadings readings = rfReadNumberOfFile(text, digitsKept == 0, m_region);
+    if (readings.withPoint && std::ranges::none_of(shrWithPlainSigns(text), ShrIsDigit))
+        guess(kZero, text, u"0");
+    if (!readings.currency.empty()) {
+        // "zł" and "PLN" are one in Poland.
+        const auto isIt = [&](std::u16string_view name) { return ShrEqualsIgnoringCase(name, readings.currency); };
+        const bool isOwn = std::ranges::any_of(shrCurrencyNames(m_region), isIt);
+        const std::u16string& currency = isOwn ? m_region.currencySymbol : readings.currency;
+        const std::u16string& known = m_currencies.try_emplace(m_field, currency).first->second;
+        if (known != currency)
+            return {{}, u"the amounts above it are in " + known};
+    }
+    const auto inRegion = [this](std::u16string number) {
+        std::ranges::replace(number, u'.', m_region.decimalPoint);
+        return number;
+    };
+    const bool hasComma = m_usesCommas && !m_rows.hasCommas;
+    const auto& [usual, other] = hasComma ? std::pair(readings.withComma, readings.withPoint)
+                                          : std::pair(readings.withPoint, readings.withComma);
+    if (usual == other || !other)
+        return {usual ? inRegion(*usual) : std::u16string(text)};
+    const RFFieldFacts::Values& all = m_facts.of(m_field);
+    const bool isUsual = hasComma ? all.hasComma : all.hasPoint, isOther = hasComma ? all.hasPoint : all.hasComma;
+    if (isOther && !(isUsual && usual))
+        return {inRegion(*other)};
+    if (!usual)
+        return {std::u16string(text)};
+    if (isOther && digitsKept != 0 && shrNumbersMeant(text, m_region, digitsKept).size() > 1)
+        return {{}, u"it may be " + *usual + u" or " + *other};
+    const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept < 3; // "250.000" of money
+    if (isTooFine && !readings.currency.empty())                               // and "250.000 €" is no fraction
+        return {inRegion(*other)};
+    if (isOther)
+        guess(isTooFine                ? kTooFine
+              : m_rows.hasCommas       ? kNumberOfCommas
+              : rfHasCountry(m_region) ? kNumberOfRegion
+                                       : kNumberOfNobody,
+              text, inRegion(*usual), inRegion(*other));
+    // no more than zeros
+    return {inRegion(isTooFine && digitsKept == 0 ? usual->substr(0, usual->find(u'.')) : *usual)};
+}
+
+// Of seconds since 1970, or of milliseconds.
+std::u16string RFFieldValues::readMoment(std::u16string_view count) {
+    constexpr double kBeyondTimes = 1e12;
+    constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
+    const std::optional<RFValue> number = RFValue::parse(count, RFValueType::number);
+    const bool isFine = m_rows.hasMomentsOfTables || m_facts.of(m_field).hasMilliseconds;
+    const double seconds = number ? std::round(number->view().number * (isFine ? 1 : 1000)) / 1000 : kBeyondTimes;
+    if (std::fabs(seconds) >= kBeyondTimes)
+        return std::u16string(count);
+    const auto whole = int64_t(std::floor(seconds));
+    const bool isDay = m_type == RFValueType::date && whole % kSecondsOfDay == 0;
+    std::optional<RFDateTime> moment =
+        m_rows.hasMomentsOfTables || isDay ? shrTimeOfGreenwich(whole) : ShrLocalTimeOf(whole);
+    if (!moment)
+        return std::u16string(count);
+    moment->microseconds = int(std::lround((seconds - double(whole)) * 1000)) * 1000;
+    return rfDateTimeText(*moment) + rfZoneText(*moment);
 }

@@ -1,7 +1,10 @@
-// A value on its way from a field into its column. What it may mean, the other values of the file tell.
+// A value on its way from a field into its column. Where it can be read in several ways, such as dates and numbers of
+// other countries, moments that are only counted, and words such as NULL, it is read as its file means it
+// (field_facts.h). What had to be guessed is told, or asked about.
 #pragma once
 
 #include "rf/data/database/told_columns.h"
+#include "rf/output/import/import_doubts.h"
 #include "rf/output/import/item_import.h"
 #include "rf/output/import/named/amount_signs.h"
 #include "runtime/database/describe/table_columns.h"
@@ -12,27 +15,49 @@ struct RFColumnsOfDatabase {
         dayTexts{ShrDbDayTextColumns}, datedTexts{ShrDbDatedTextColumns};
 };
 
+struct RFGuess;
+
 class RFFieldValues {
 public:
-    RFFieldValues(RFRowframe& report, const RFNamedRows& rows, const ShrRegion& region, RFColumnsOfDatabase& columns,
-                  RFUnclearValues& unclear, RFItemImport& items)
-        : m_report(report), m_rows(rows), m_region(region), m_columns(columns), m_unclear(unclear), m_items(items) {}
+    RFFieldValues(RFRowframe& report, const RFNamedRows& rows, const ShrRegion& region, bool usesCommas,
+                  RFColumnsOfDatabase& columns, RFFieldFacts& facts, RFItemImport& items)
+        : m_report(report), m_rows(rows), m_region(region), m_usesCommas(usesCommas), m_columns(columns),
+          m_facts(facts), m_items(items) {}
 
     // False when it is refused, for a reason that is noted.
-    bool put(RFImportTarget& target, const RFAmountSigns::Amount& amount, const RFNamedValue& value);
+    bool put(const RFImportTarget& target, const RFAmountSigns::Amount& amount, const RFNamedValue& value);
+    bool mayBe(RFValueType type, std::u16string_view text) const; // a number or a day, in any way
 
 private:
-    bool putNumber(const RFAmountSigns::Amount& amount, int column, std::u16string_view text);
-    bool putReading(int column, std::u16string_view text, const RFUnclearValues::Reading& reading);
-    bool isSaidBeside(size_t field);
-    bool isDayAmongTexts(RFImportTarget& target, std::u16string_view text);
-    [[noreturn]] void refuseSeveral(int column) const;
+    void guess(const RFGuess& kind, std::u16string_view text, const std::u16string& meaning = {},
+               const std::u16string& other = {});
+
+    struct Reading {
+        std::u16string plain;         // as every column of the kind reads it; empty for no value
+        std::u16string obstacle = {}; // why it has to be refused
+    };
+    bool isWord(std::u16string_view text);
+    bool isSaidBeside();
+    bool isDayAmongTexts(std::u16string_view text);
+    bool findOrder(std::u16string_view text, std::vector<ShrDateOrder>& orders);
+    Reading readDate(std::u16string_view text);
+    Reading readAmount(std::u16string_view text);
+    Reading readNumber(std::u16string_view text);
+    std::u16string readMoment(std::u16string_view count);
+    bool putNumber(int sign, std::u16string_view text);
+    bool putReading(std::u16string_view text, const Reading& reading);
+    [[noreturn]] void refuseSeveral() const;
 
     RFRowframe& m_report;
     const RFNamedRows& m_rows;
     const ShrRegion& m_region;
+    const bool m_usesCommas; // the user writes a comma before fractions
     RFColumnsOfDatabase& m_columns;
-    RFUnclearValues& m_unclear;
+    RFFieldFacts& m_facts;
     RFItemImport& m_items;
-    bool m_isNoDayTold = false;
+    size_t m_field = 0; // that is read now
+    int m_column = 0;   // that it goes to
+    RFValueType m_type = RFValueType::none;
+    std::map<size_t, std::u16string> m_currencies; // by field
+    std::set<const RFGuess*> m_told;
 };

@@ -21,7 +21,6 @@
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/other_lines.h"
 #include "rf/output/import/named/questions.h"
-#include "rf/output/import/named/unclear_values.h"
 #include "rf/output/saveas/stored_data.h"
 #include "runtime/database/describe/table_columns.h"
 #include "runtime/database/dialects/sql_writer.h"
@@ -83,20 +82,21 @@ class NamedImport {
 public:
     NamedImport(RFRowframe& report, const Format& format, const RFNamedRequest& request, RFNamedRows& rows)
         : m_report(report), m_file(request.file), m_rows(rows), m_region(regionOf(rows, request.region)),
-          m_format(format.format), m_unclear(rows, m_region, request.region.decimalPoint == u',',
-                                             [this, &format, &request] {
-                                                 std::unique_ptr<RFNamedRows> again = format.open(request);
-                                                 if (again->hasNames)
-                                                     findNames(*again);
-                                                 return again;
-                                             }),
-          m_items(report, m_region, RFItemImport::Misfit::refused, [&rows] { return rows.place(); }) {}
+          m_format(format.format), m_facts(m_region,
+                                           [this, &format, &request] {
+                                               std::unique_ptr<RFNamedRows> again = format.open(request);
+                                               if (again->hasNames)
+                                                   findNames(*again);
+                                               return again;
+                                           }),
+          m_items(report, m_region, RFItemImport::Misfit::refused, [&rows] { return rows.place(); }),
+          m_values(report, rows, m_region, request.region.decimalPoint == u',', m_columns, m_facts, m_items) {}
 
     int run() {
         findTargets();
         if (!m_rows.remark.empty())
             ShrLog(ShrLogSeverity::warning, m_rows.remark);
-        m_questions.emplace(m_report, m_rows, m_unclear.guesses(), fieldsOfQuestions());
+        m_questions.emplace(m_report, m_rows, fieldsOfQuestions());
         const bool isList = m_format == RFFileFormat::text && m_targets.size() > 1;
         int count = 0;
         std::optional<RFUnreadableFile> failure;
@@ -149,21 +149,37 @@ private:
                 continue;
             else
                 m_empty.push_back(column);
-        tellFields();
+        m_facts.fields.resize(m_rows.names.size());
+        std::set<int> incomplete; // columns for which the file has not all that the select names
         for (Target& target : m_targets) {
-            target.isNumber = rfIsNumeric(typeOf(target.column)) ||
-                              (m_isOfNumbers(target.column) && m_unclear.holdsOnly(RFValueType::number, target.field));
-            if (!target.said)
-                continue;
-            m_items.names[target.column] = rfStoredName(columnOf(target.column));
-            if (!target.goesOn() && !m_signs.findSources(target))
+            const int column = target.column;
+            target.isNumber = m_isOfNumbers(column);
+            const RFFileField field = {target.isNumber ? RFValueType::number : typeOf(column),
+                                       m_items.digitsKept(column)};
+            if (target.said && !target.goesOn() && !m_signs.findSources(target))
+                incomplete.insert(column);
+            for (const Target::Source& source : target.sources)
+                if (source.word.empty())
+                    m_facts.fields[source.field] = field;
+            m_facts.fields[target.field] = {field.type, field.digitsKept, column,
+                                            target.said.value_or(RFSelectAnswer())};
+            if (target.said)
+                m_items.names[column] = rfStoredName(columnOf(column));
+        }
+        for (Target& target : m_targets) {
+            if (target.isNumber && !rfIsNumeric(typeOf(target.column)) && m_facts.of(target.field).hasWords) {
+                target.isNumber = false;
+                target.sources.clear();
+                if (target.said && !target.goesOn())
+                    m_signs.findSources(target);
+            }
+            if (target.isNumber && incomplete.contains(target.column))
                 throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"the file has not all that the select names in \"" +
                                                                 rfSavedName(columnOf(target.column), target.column) +
                                                                 u"\". It has: " + rfListOfNames(m_rows.names));
             for (const Target::Source& source : target.sources)
                 std::erase(m_strangers, m_rows.names[source.field]);
         }
-        tellFields();
     }
 
     void findNames(RFNamedRows& rows) {
@@ -212,21 +228,6 @@ private:
     }
 
     bool isAmount(int column) const { return rfIsNumeric(typeOf(column)) && !m_items.isWhole(column); }
-
-    // What the values of each field are, as far as that is known.
-    void tellFields() {
-        RFFileFields fields;
-        for (const Target& target : m_targets) {
-            const RFFileField field = {target.isNumber ? RFValueType::number : typeOf(target.column),
-                                       m_items.digitsKept(target.column), target.column, m_items.nameOf(target.column)};
-            for (const Target::Source& source : target.sources)
-                if (source.word.empty())
-                    (fields[source.field] = field).isBeside = true;
-            fields[target.field] = field;
-            fields[target.field].answer = target.said.value_or(RFSelectAnswer());
-        }
-        m_unclear.setFields(std::move(fields));
-    }
 
     // "line 5 (Total)": who has taken a record for a sum sees it.
     void noteLeftOut() {
@@ -348,7 +349,6 @@ private:
         if (const auto code = std::ranges::find_if(m_targets, isCode); code != m_targets.end()) {
             m_strangers.push_back(m_rows.names[code->field]);
             m_targets.erase(code);
-            tellFields();
         }
     }
 
@@ -455,21 +455,21 @@ private:
     RFNamedRows& m_rows;
     const ShrRegion m_region;
     const RFFileFormat m_format;
-    RFUnclearValues m_unclear;
+    RFColumnsOfDatabase m_columns;
+    RFFieldFacts m_facts;
     RFItemImport m_items;
+    RFFieldValues m_values;
     std::vector<Target> m_targets;
     std::vector<int> m_empty;                // columns that no field fits
     std::vector<size_t> m_others;            // fields without a column, until they have a value
     std::vector<std::u16string> m_strangers; // names of such fields, and of parts of a document
     int32_t m_unfinishedRow = 0;             // its id
-    RFColumnsOfDatabase m_columns;
     const RFIsOfNumbers m_isOfNumbers = [this](int column) {
         return rfIsNumeric(typeOf(column)) || m_columns.untyped.has(m_report, column);
     };
     std::vector<std::u16string> m_leftOut; // places of lines that are no rows
-    RFAmountSigns m_signs{m_rows, m_unclear};
-    RFFieldValues m_values{m_report, m_rows, m_region, m_columns, m_unclear, m_items};
-    RFOtherLines m_otherLines{m_rows, m_items, m_unclear};
+    RFAmountSigns m_signs{m_rows, m_facts};
+    RFOtherLines m_otherLines{m_rows, m_items, m_facts, m_values};
     std::optional<RFFileQuestions> m_questions;
 };
 

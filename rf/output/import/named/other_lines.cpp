@@ -1,7 +1,6 @@
 #include "rf/output/import/named/other_lines.h"
 
 #include "rf/output/import/named/row_facts.h"
-#include "runtime/log.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/readings.h"
 #include "runtime/text/text.h"
@@ -10,53 +9,52 @@
 
 using Kind = RFNamedValue::Kind;
 
-static bool isForTexts(const RFFileField& field) {
-    return !field.isBeside && !rfIsNumeric(field.type) && !rfIsDateTime(field.type);
+bool RFOtherLines::isForTexts(size_t field) const {
+    const int column = m_facts.fields[field].column;
+    return column > 0 && !rfIsNumeric(m_items.typeOf(column)) && !rfIsDateTime(m_items.typeOf(column));
 }
 
-static bool isForValues(const RFFileField& field) {
-    return !field.isBeside && !isForTexts(field);
+bool RFOtherLines::isForValues(size_t field) const {
+    return m_facts.fields[field].column > 0 && !isForTexts(field);
 }
 
 // A word in the place of a number or a day.
-bool RFOtherLines::isMisfit(size_t number, const RFFileField& field) const {
-    if (!isForValues(field) || number >= m_rows.values.size() || m_rows.values[number].kind != Kind::text)
+bool RFOtherLines::isMisfit(size_t field) const {
+    if (!isForValues(field) || field >= m_rows.values.size() || m_rows.values[field].kind != Kind::text)
         return false;
-    const std::u16string_view text = m_rows.trimmed(number);
+    const int column = m_facts.fields[field].column;
+    const RFValueType type = m_items.typeOf(column);
+    const std::u16string_view text = m_rows.trimmed(field);
     const auto first = std::ranges::find_if(text, [](char16_t c) { return ShrIsAlphabetic(c) || ShrIsDigit(c); });
-    return first != text.end() && !ShrIsDigit(*first) && !m_items.isCode(field.column, text) &&
-           !m_unclear.mayBe(field.type, text) && !(rfIsNumeric(field.type) && shrReadYesOrNo(text) == true);
+    return first != text.end() && !ShrIsDigit(*first) && !m_items.isCode(column, text) && !m_values.mayBe(type, text) &&
+           !(rfIsNumeric(type) && shrReadYesOrNo(text) == true);
 }
 
 bool RFOtherLines::isHeading() const {
     constexpr size_t kFewest = 2;
-    const auto isTag = [](const RFNamedValue& value) { return value.text.empty() || value.text.starts_with(u'#'); };
     std::set<std::u16string_view> words; // "unknown" may stand in several fields of a record
-    for (const auto& [number, field] : m_unclear.fields())
-        if (const std::u16string_view text = m_rows.trimmed(number); !isForValues(field) || text.empty())
-            continue;
-        else if (!isMisfit(number, field) || !words.insert(text).second)
+    for (size_t field = 0; field < m_facts.fields.size(); ++field)
+        if (const std::u16string_view text = m_rows.trimmed(field);
+            isForValues(field) && !text.empty() && (!isMisfit(field) || !words.insert(text).second))
             return false;
-    return words.size() >= kFewest || (!words.empty() && std::ranges::all_of(m_rows.values, isTag));
+    return words.size() >= kFewest;
 }
 
 bool RFOtherLines::isRemark() {
     constexpr size_t kFewestFields = 3; // a record with less may have a name alone
-    const auto hasWord = [this](const auto& known) {
-        return isForTexts(known.second) && std::ranges::any_of(m_rows.trimmed(known.first), ShrIsAlphabetic);
-    };
-    const auto hasValue = [this](const auto& known) {
-        return isForValues(known.second) && !m_rows.trimmed(known.first).empty() &&
-               !isMisfit(known.first, known.second);
-    };
-    const RFFileFields& fields = m_unclear.fields();
-    const bool isNamed = std::ranges::any_of(fields, hasWord), hasValues = std::ranges::any_of(fields, hasValue);
-    for (const auto& [number, field] : fields)
-        if (const std::u16string_view text = m_rows.trimmed(number);
-            !isNamed && !field.answer.isRight && isMisfit(number, field) &&
-            (rfNamesSum(text) || (!hasValues && field.answer.parts.empty()))) {
+    bool hasName = false, hasValue = false;
+    for (size_t field = 0; field < m_facts.fields.size(); ++field) {
+        const std::u16string_view text = m_rows.trimmed(field);
+        hasName |= isForTexts(field) && std::ranges::any_of(text, ShrIsAlphabetic);
+        hasValue |= isForValues(field) && !text.empty() && !isMisfit(field);
+    }
+    for (size_t field = 0; field < m_facts.fields.size() && !hasName; ++field)
+        if (const RFSelectAnswer& answer = m_facts.fields[field].answer;
+            !answer.isRight && isMisfit(field) &&
+            (rfNamesSum(m_rows.trimmed(field)) || (!hasValue && answer.parts.empty()))) {
             if (m_misfit.empty())
-                m_misfit = m_rows.place() + u" has \"" + ShrOnOneLine(text) + u"\" for " + field.name;
+                m_misfit = m_rows.place() + u" has \"" + ShrOnOneLine(m_rows.trimmed(field)) + u"\" for " +
+                           m_items.nameOf(m_facts.fields[field].column);
             return true;
         }
     if (m_rows.names.size() < kFewestFields || isLikeRecord(m_rows))
@@ -68,34 +66,35 @@ bool RFOtherLines::isRemark() {
 
 // It has several values, and one of them is a number or a day where the table has a column for these.
 bool RFOtherLines::isLikeRecord(const RFNamedRows& rows) const {
-    const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
-    const auto isForValue = [](const auto& known) { return isForValues(known.second); };
-    const auto hasValue = [&](const auto& known) {
-        const std::u16string_view text = rows.trimmed(known.first);
-        return isForValue(known) && !text.empty() && m_unclear.mayBe(known.second.type, text);
-    };
-    const RFFileFields& fields = m_unclear.fields();
-    return std::ranges::count_if(rows.values, isFilled) > 1 &&
-           (std::ranges::none_of(fields, isForValue) || std::ranges::any_of(fields, hasValue));
+    size_t filled = 0;
+    bool mayHaveValues = false, hasValue = false;
+    for (size_t field = 0; field < m_facts.fields.size(); ++field) {
+        const std::u16string_view text = rows.trimmed(field);
+        filled += !text.empty();
+        mayHaveValues |= isForValues(field);
+        hasValue = hasValue || (isForValues(field) && !text.empty() &&
+                                m_values.mayBe(m_items.typeOf(m_facts.fields[field].column), text));
+    }
+    return filled > 1 && (hasValue || !mayHaveValues);
 }
 
 // The line from which on none is like a record, if it stands below a blank one, or if a text is longer than its column:
 // the last record may have a name alone.
 int64_t RFOtherLines::findRemarks() const {
-    std::optional<int64_t> first;
+    int64_t first = INT64_MAX;
     bool isRemark = false, hasRecords = false;
-    m_unclear.readAgain([&](const RFNamedRows& rows) {
+    m_facts.readAgain([&](const RFNamedRows& rows) {
         if (isLikeRecord(rows)) {
-            first.reset();
+            first = INT64_MAX;
             isRemark = false;
             hasRecords = true;
             return;
         }
-        first = first.value_or(rows.at().number);
+        first = std::min(first, rows.at().number);
         isRemark |= rows.isBelowBlank;
-        for (const auto& [number, field] : m_unclear.fields())
-            isRemark |= number < rows.values.size() && isForTexts(field) && rows.values[number].kind == Kind::text &&
-                        m_items.isTooLong(field.column, rows.values[number].text);
+        for (size_t field = 0; field < rows.values.size(); ++field)
+            isRemark |= isForTexts(field) && rows.values[field].kind == Kind::text &&
+                        m_items.isTooLong(m_facts.fields[field].column, rows.values[field].text);
     });
-    return first && hasRecords && isRemark ? *first : INT64_MAX;
+    return hasRecords && isRemark ? first : INT64_MAX;
 }

@@ -2,13 +2,13 @@
 // with a word where records have a day or a number. A warning names them.
 #pragma once
 
-#include "rf/output/import/item_import.h"
-#include "rf/output/import/named/unclear_values.h"
+#include "rf/output/import/named/field_values.h"
 
 class RFOtherLines {
 public:
-    RFOtherLines(const RFNamedRows& rows, const RFItemImport& items, const RFUnclearValues& unclear)
-        : m_rows(rows), m_items(items), m_unclear(unclear) {}
+    RFOtherLines(const RFNamedRows& rows, const RFItemImport& items, const RFFieldFacts& facts,
+                 const RFFieldValues& values)
+        : m_rows(rows), m_items(items), m_facts(facts), m_values(values) {}
 
     // A second line of headings: words stand where all records have numbers and days.
     bool isHeading() const;
@@ -19,13 +19,16 @@ public:
     const std::u16string& misfit() const { return m_misfit; }
 
 private:
-    bool isMisfit(size_t number, const RFFileField& field) const;
+    bool isForTexts(size_t field) const;
+    bool isForValues(size_t field) const; // numbers and days
+    bool isMisfit(size_t field) const;
     bool isLikeRecord(const RFNamedRows& rows) const;
     int64_t findRemarks() const;
 
     const RFNamedRows& m_rows;
     const RFItemImport& m_items;
-    const RFUnclearValues& m_unclear;
+    const RFFieldFacts& m_facts;
+    const RFFieldValues& m_values;
     std::u16string m_misfit;
     std::optional<int64_t> m_remarksFrom; // a line, once it is known
 };

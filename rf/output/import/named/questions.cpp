@@ -2,7 +2,6 @@
 
 #include "rf/data/database/told_columns.h"
 #include "rf/engine/rows/store/column_table.h"
-#include "runtime/log.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/text.h"
@@ -18,8 +17,6 @@ struct RFFileQuestions::Question {
 const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
     // Letters of several code pages, or an end that may be cut off
     {Question::allFiles, Question::fields, &RFFileQuestions::askForFile},
-    // A value was taken for something (kGuesses)
-    {Question::allFiles, Question::fields, &RFFileQuestions::askForValues},
     // A field is called like an empty column, and may belong to something else: city as "billing city"
     {Question::allFiles, Question::fields, &RFFileQuestions::askForForeign},
     // The key of the table stays empty:                       nr as "Artikel-Nr."
@@ -47,45 +44,6 @@ const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
     // A balance, or words beside the amounts, tell the signs: amount as "Amount +Kind=IN -Kind=OUT"
     {Question::allFiles, Question::amounts, &RFFileQuestions::askForSigns},
 };
-
-// What a value was taken for. Where there is no good reason for it, the user is asked.
-struct GuessText {
-    bool isAsked;
-    std::u16string_view behindMeaning, behindOther = {};
-};
-constexpr std::u16string_view kTextOrNothing =
-    u"a text. Where it means no value, leave the field empty, and else put it in quotes";
-constexpr std::array<GuessText, RFGuess::count> kGuesses = {{
-    {true, kTextOrNothing},                                                // NULL
-    {false, kTextOrNothing},                                               // None
-    {true, u", and may be a month with its year: write whole days there"}, // Jan-26
-    {false, u": a month stands for its first day"},                        // Jan 2026
-    {false, u": days without a year are those of this year"},
-    {false, u": years of two digits are those from 1950 to 2049"},
-    {false, u", as your region writes it, and not "}, // 03/02/2026
-    {false, u": the column keeps no time of day"},
-    {false, u". Leave the field empty where there is no amount"}, // -
-    {false, u", and not "},                                       // 19%
-    {true, u"a long number that a spreadsheet has shortened: save all its digits"},
-    {true, u", and not ", u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"}, // 1,250
-    {true, u", as files with commas have it, and not ",
-     u". LC_ALL=en_US.UTF-8 says the first, and semicolons between the values the second"},
-    {false, u", as files with commas have it, and not "},
-    {false, u", as your region writes it, and not "},
-}};
-
-void RFFileQuestions::askForValues(Asked& asked) const {
-    for (size_t kind = 0; kind < kGuesses.size(); ++kind) {
-        const auto& [place, meaning, other] = m_guesses[kind];
-        const auto& [isAsked, behindMeaning, behindOther] = kGuesses[kind];
-        const std::u16string text =
-            (place + u" is " + meaning).append(behindMeaning) + other + std::u16string(behindOther);
-        if (!place.empty() && isAsked)
-            asked.doubts.add(text);
-        else if (!place.empty())
-            ShrLog(ShrLogSeverity::warning, text);
-    }
-}
 
 void RFFileQuestions::ask(RFImportDoubts& doubts, bool haveAllRows) const {
     const auto name = std::ranges::find_if(m_fields.texts, [this](const Field& field) { return !isDay(field); });

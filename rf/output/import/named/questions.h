@@ -29,7 +29,6 @@ private:
     static const Question kQuestions[];
 
     void askForFile(Asked& asked) const;
-    void askForValues(Asked& asked) const;
     void askForForeign(Asked& asked) const;
     void askForKeys(Asked& asked) const;
     void askForPart(Asked& asked) const;

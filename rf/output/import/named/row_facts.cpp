@@ -77,9 +77,9 @@ static std::vector<std::u16string> columnsThatStayEmpty(CVTransaction& transacti
     return empty;
 }
 
-RFRowFacts::RFRowFacts(RFRowframe& report, const RFNamedRows& rows, const RFGuesses& guesses, Fields fields)
-    : m_report(report), m_table(*report.instance.columns), m_rows(rows), m_guesses(guesses),
-      m_fields(std::move(fields)), m_emptyColumns(columnsThatStayEmpty), m_leftOut(m_fields.leftOut.size()),
+RFRowFacts::RFRowFacts(RFRowframe& report, const RFNamedRows& rows, Fields fields)
+    : m_report(report), m_table(*report.instance.columns), m_rows(rows), m_fields(std::move(fields)),
+      m_emptyColumns(columnsThatStayEmpty), m_leftOut(m_fields.leftOut.size()),
       m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()) {
     if (!m_fields.texts.empty())
         m_first = &*std::ranges::min_element(m_fields.texts, {}, &Field::number);

@@ -4,8 +4,8 @@
 
 #include "rf/data/database/told_columns.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/output/import/named/field_facts.h"
 #include "rf/output/import/named/file_sums.h"
-#include "rf/output/import/named/unclear_values.h"
 
 #include <set>
 
@@ -35,7 +35,7 @@ public:
         int emptyAmount = 0;            // a column of numbers that no field fits
         bool isEmptyForCertain = false; // it is for amounts, and no other one has any
     };
-    RFRowFacts(RFRowframe& report, const RFNamedRows& rows, const RFGuesses& guesses, Fields fields);
+    RFRowFacts(RFRowframe& report, const RFNamedRows& rows, Fields fields);
 
     void addRow(int row);          // where the file is now
     void addLeftOut(bool isNamed); // a line that is no row stands here
@@ -113,7 +113,6 @@ protected:
     RFRowframe& m_report;
     const RFColumnTable& m_table;
     const RFNamedRows& m_rows; // the last one
-    const RFGuesses& m_guesses;
     Fields m_fields;
     std::vector<std::u16string> m_strangers; // names of fields without a column, and of parts of a document
     mutable RFToldColumns m_emptyColumns;

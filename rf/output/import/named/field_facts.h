@@ -1,5 +1,5 @@
-// What one value of a file leaves open, and its rows tell together: whether days or months come first, which sign
-// parts the fraction, and whether NULL is a word.
+// What the values of each field show together, where one alone leaves it open: whether days or months come first, which
+// sign parts the fraction, and whether NULL is a word. The file is read for it once, when it is first asked for.
 #pragma once
 
 #include "rf/output/import/named/named_rows.h"
@@ -7,19 +7,16 @@
 #include "runtime/text/readings.h"
 #include "runtime/value/value.h"
 
-#include <map>
+#include <optional>
 #include <set>
 
 // What a field is read for.
 struct RFFileField {
-    RFValueType type = RFValueType::none; // none: debit or credit
+    RFValueType type = RFValueType::none; // of its column. None: it is left out, and may tell debit and credit
     int digitsKept = 0;                   // behind the point; below 0 where that is not known
-    int column = 0;                       // that it goes to
-    std::u16string name = {};             // of the column
+    int column = 0;                       // that it goes to; 0 where it only says more of what another field has
     RFSelectAnswer answer = {};           // of the select, which may leave lines out
-    bool isBeside = false;                // it only says more of what another field has
 };
-using RFFileFields = std::map<size_t, RFFileField>;
 
 // A column of whole numbers takes no fractions, which may leave one reading.
 ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, const ShrRegion& region);
@@ -27,11 +24,20 @@ ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, con
 // "n/a" among numbers or days. Among texts, it is one.
 bool rfMeansNothing(std::u16string_view text, RFValueType type);
 
-class RFFileEvidence {
-public:
-    RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, const ShrDateOrders& orders, const ShrRegion& region);
+// False for the settings that programs fall back to without a country: they say nothing of how the user writes.
+bool rfHasCountry(const ShrRegion& region);
+// As in Vietnam and Chile: "250.000" is no amount with three digits behind the point there.
+bool rfHasNoCents(const ShrRegion& region);
 
-    struct Field {
+class RFFieldFacts {
+public:
+    using Opener = std::function<std::unique_ptr<RFNamedRows>()>;
+    RFFieldFacts(const ShrRegion& region, Opener openAgain);
+
+    std::vector<RFFileField> fields; // as many as there are names; known before the first value
+    const ShrDateOrders orders;
+
+    struct Values {
         std::array<bool, 3> orders = {true, true, true}; // in which all of its dates can be read
         // All of its numbers can be read with this sign before their fractions. Where both are possible, other fields
         // may tell.
@@ -43,14 +49,18 @@ public:
         bool hasShortDays = false;    // "Jan 5", so "Jan 26" beside it is a day, too, and no month of 2026
         bool hasMilliseconds = false; // its moments are no seconds: they would be thousands of years away
     };
-    const Field& of(size_t field) { return m_fields[field]; }
+    const Values& of(size_t field);
     // The word stands in fields of numbers or dates, where it can only mean no value. Then it means the same in texts.
-    bool isNoValue(std::u16string_view word) const { return m_wordsForNothing.contains(word); }
+    bool isNoValue(std::u16string_view word);
+
+    void readAgain(const std::function<void(const RFNamedRows&)>& look) const; // all rows, up to one that is damaged
 
 private:
-    void look(Field& seen, const RFNamedValue& value, const RFFileField& target, const ShrDateOrders& orders,
-              const ShrRegion& region);
+    void readAll();
+    void look(Values& seen, const RFNamedValue& value, const RFFileField& target);
 
-    std::map<size_t, Field> m_fields;
+    const ShrRegion m_region;
+    const Opener m_openAgain;
+    std::vector<Values> m_values; // by field, once they are known
     std::set<std::u16string, std::less<>> m_wordsForNothing;
 };

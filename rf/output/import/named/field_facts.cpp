@@ -1,0 +1,161 @@
+#include "rf/output/import/named/field_facts.h"
+
+#include "platform/locale.h"
+#include "rf/data/patience.h"
+#include "rf/output/import/named/book_sides.h"
+#include "runtime/settings.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unicode/ucurr.h>
+#include <unicode/uloc.h>
+
+ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, const ShrRegion& region) {
+    const auto isWord = [](char16_t c) { return ShrIsAlphabetic(c) || ShrIsDigit(c); };
+    if (!isWhole && std::ranges::count(text, u'-') == 1 && std::ranges::none_of(text, isWord))
+        return {.withPoint = u"0", .withComma = u"0"}; // "-" and "- €", as spreadsheets show it
+    std::u16string amount(text);
+    if (!rfTakeSideOfBook(amount))
+        return {};
+    if (amount.starts_with(u"+ ")) // "+ $100.00"
+        amount = ShrTrim(std::u16string_view(amount).substr(1));
+    ShrNumberReadings readings = shrReadNumberInAnyWay(amount, region);
+    for (std::optional<std::u16string>* const number : {&readings.withPoint, &readings.withComma}) {
+        const size_t point = *number ? (*number)->find(u'.') : std::u16string::npos;
+        if (isWhole && point != std::u16string::npos &&
+            (*number)->find_first_not_of(u'0', point + 1) != std::u16string::npos)
+            number->reset();
+    }
+    return readings;
+}
+
+bool rfMeansNothing(std::u16string_view text, RFValueType type) {
+    constexpr std::u16string_view kWords[] = {u"n/a", u"n.a.", u"k.A.", u"NAN"};
+    const auto isNothing = [](char16_t c) { return c == u'0' || c == u'/' || c == u'.' || c == u'-'; };
+    const bool isNoDay =
+        type != RFValueType::time && text.size() > 1 && std::ranges::all_of(text, isNothing); // "0/0/00"
+    const bool isNoYear = type != RFValueType::time && text.starts_with(u"0000-");            // as databases have it
+    const auto isSign = [](char16_t c) { return !ShrIsAlphabetic(c) && !ShrIsDigit(c) && !shrIsCurrencySign(c); };
+    const std::u16string_view word = ShrTrim(text);
+    const bool isNone = (!word.empty() && std::ranges::all_of(word, isSign)) || // "-", "***"
+                        std::ranges::count(kWords, word) > 0;
+    return (rfIsNumeric(type) && isNone) || (rfIsDateTime(type) && (isNoDay || isNoYear || isNone));
+}
+
+bool rfHasCountry(const ShrRegion& region) {
+    const auto isSet = [](std::u16string_view key) { return !ShrProfileGetString(u"intl", key).empty(); };
+    return !region.language.empty() || !cvUserLanguage().empty() || isSet(u"sShortDate") || isSet(u"iDate");
+}
+
+bool rfHasNoCents(const ShrRegion& region) {
+    const std::string language = region.language.empty() ? cvUserLanguage() : region.language;
+    UErrorCode error = U_ZERO_ERROR;
+    char locale[ULOC_FULLNAME_CAPACITY] = {}; // "vi_Latn_VN" of "vi"
+    char16_t currency[4] = {};
+    uloc_addLikelySubtags(language.c_str(), locale, int32_t(std::size(locale)), &error);
+    ucurr_forLocale(locale, currency, int32_t(std::size(currency)), &error);
+    return ucurr_getDefaultFractionDigitsForUsage(currency, UCURR_USAGE_CASH, &error) == 0 && U_SUCCESS(error);
+}
+
+static double sizeOf(std::u16string_view number) {
+    const std::optional<RFValue> value = RFValue::parse(number, RFValueType::number);
+    return value ? std::fabs(value->view().number) : 0;
+}
+
+RFFieldFacts::RFFieldFacts(const ShrRegion& region, Opener openAgain)
+    : orders(region, rfHasCountry(region)), m_region(region), m_openAgain(std::move(openAgain)) {}
+
+const RFFieldFacts::Values& RFFieldFacts::of(size_t field) {
+    readAll();
+    return m_values[field];
+}
+
+bool RFFieldFacts::isNoValue(std::u16string_view word) {
+    readAll();
+    return m_wordsForNothing.contains(word);
+}
+
+void RFFieldFacts::readAgain(const std::function<void(const RFNamedRows&)>& look) const {
+    const std::unique_ptr<RFNamedRows> rows = m_openAgain();
+    int count = 0;
+    try {
+        rows->read([&] {
+            look(*rows);
+            return RFPatience::goesOn(++count);
+        });
+    } catch (const RFUnreadableFile&) { // the import reports it when it gets there
+    }
+}
+
+void RFFieldFacts::readAll() {
+    if (!m_values.empty())
+        return;
+    m_values.resize(fields.size());
+    readAgain([this](const RFNamedRows& rows) {
+        for (size_t field = 0; field < std::min(fields.size(), rows.values.size()); ++field)
+            look(m_values[field], rows.values[field], fields[field]);
+    });
+    bool point = false, comma = false; // that some field has alone
+    for (const Values& field : m_values) {
+        point |= field.hasPoint && !field.hasComma;
+        comma |= field.hasComma && !field.hasPoint;
+    }
+    for (Values& field : m_values)
+        if (field.hasPoint && field.hasComma && point != comma) {
+            field.hasPoint = point;
+            field.hasComma = comma;
+        }
+    // So does the order of day and month. Nobody who writes a comma before cents puts the month first.
+    const auto isProven = [this](size_t one, size_t other) {
+        return std::ranges::any_of(m_values,
+                                   [&](const Values& field) { return field.orders[one] && !field.orders[other]; });
+    };
+    constexpr auto kDay = size_t(ShrDateOrder::dayFirst), kMonth = size_t(ShrDateOrder::monthFirst);
+    const bool isDayFirst = isProven(kDay, kMonth), isMonthFirst = isProven(kMonth, kDay);
+    for (Values& field : m_values)
+        if (!field.orders[kDay] || !field.orders[kMonth])
+            continue;
+        else if (isDayFirst != isMonthFirst)
+            field.orders[isDayFirst ? kMonth : kDay] = false;
+        else if (!isDayFirst && comma && !point)
+            field.orders[kMonth] = false;
+}
+
+void RFFieldFacts::look(Values& seen, const RFNamedValue& value, const RFFileField& target) {
+    constexpr double kLastSecond = 1e11;
+    const std::u16string_view text = value.text;
+    const bool isMoment = value.kind == RFNamedValue::Kind::moment, isText = value.kind == RFNamedValue::Kind::text;
+    if (target.type == RFValueType::none && !text.empty() && !seen.hasWords) {
+        const std::optional<bool> isTaken = rfIsTaken(text);
+        (!isTaken ? seen.hasWords : *isTaken ? seen.hasTaken : seen.hasGiven) = true;
+    }
+    if (target.type == RFValueType::none || target.answer.leavesOut(ShrTrim(text)) || rfMeansNothing(text, target.type))
+        return;
+    if (value.kind == RFNamedValue::Kind::nullOrWord && !rfIsText(target.type))
+        m_wordsForNothing.emplace(text);
+    if (isMoment) {
+        seen.hasLargeNumbers = seen.hasLargeNumbers || sizeOf(text) > 1;
+        seen.hasMilliseconds = seen.hasMilliseconds || sizeOf(text) >= kLastSecond;
+    }
+    if (isText && rfIsNumeric(target.type)) {
+        const auto [withPoint, withComma, currency] = rfReadNumberOfFile(text, target.digitsKept == 0, m_region);
+        const bool isNumber = withPoint || withComma;
+        seen.hasWords |= (text.size() > 1 && text[0] == u'0' && ShrIsDigit(text[1])) || !(isNumber || text.empty());
+        seen.hasPoint &= withPoint || !isNumber;
+        seen.hasComma &= withComma || !isNumber;
+        if (isNumber && !seen.hasLargeNumbers && text.find(u'%') == text.npos)
+            seen.hasLargeNumbers = sizeOf(withPoint ? *withPoint : *withComma) > 1;
+    } else if (isText && !seen.hasWords) { // days, which some databases keep as texts
+        const ShrDateReadings readings = orders.read(text, target.type != RFValueType::datetime);
+        const bool isDate = !readings.orders().empty();
+        seen.hasWords |= !isDate && !rfIsDateTime(target.type);
+        for (size_t order = 0; order < readings.size(); ++order)
+            seen.orders[order] &= readings[order] || !isDate;
+        const char16_t tens = text.size() > 1 ? text[text.size() - 2] : u'1';
+        seen.hasShortDays |= !isDate && !text.empty() && ShrIsDigit(text.back()) &&
+                             (!ShrIsDigit(tens) || (tens == u'0' && ShrIsDigit(text[0])));
+    }
+}
