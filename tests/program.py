@@ -312,6 +312,10 @@ refuses("neither are payments of two statements", "2 of 4 rows are in payments a
 prints("the select leaves out what is there", r"^6\|9\.99$", f"""{paid} import ' -saved' february.csv && import ' -saved' january.csv &&
     sqlite3 paid.db 'select count(*), round(sum(amount) - 11, 2) from payments'""")
 prints("or says that these are others", "^8$", f"{paid} import ' +saved' february.csv && sqlite3 paid.db 'select count(*) from payments'")
+refuses("nor are people who stand in two lists", r'b.csv: nothing is saved, for 2 of 3 rows are in people already\. .*"name -saved"',
+        r"""sqlite3 people.db 'create table people (id integer primary key, name varchar(9), city varchar(9))'
+    printf 'name,city\nAnn,Ulm\nBob,Hof\nCy,Ulm\n' > a.csv; sed 's/Cy/Dee/' a.csv > b.csv
+    for file in a b; do rowframe --db people.db --select 'select * from people' --import $file.csv --update || exit 1; done""")
 refuses("two files of one import may overlap, too", "february.csv: nothing is saved, for 2 of 4 rows",
         f"""{paid} sqlite3 paid.db 'delete from payments' &&
     rowframe --db paid.db --select 'select id, day as "Booked", payer, amount from payments' --import january.csv --import february.csv --update""")

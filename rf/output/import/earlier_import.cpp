@@ -21,25 +21,52 @@ namespace {
 // They are counted, for numbers may have gaps of any size.
 std::u16string amongTheLatest(const RFColumnTable& table, const RFStoredColumns& stored, CVTransaction& transaction) {
     constexpr int kLatest = 200'000;
+    const std::u16string all = u"1 = 1";
     const auto isCounted = [](const RFColumnDef& column) {
         return rfIsKey(column) && column.flags.has(RFColumnFlag::identity);
     };
     const auto key = std::ranges::find_if(table.columns, isCounted);
     const std::u16string_view limit = stored.writer.dialect().firstRows;
     if (key == table.columns.end() || limit.empty())
-        return {};
+        return all;
     const std::u16string& name = stored.name(int(key - table.columns.begin()));
     const std::u16string latest =
         ShrSqlWithLimit(u"SELECT " + name + u" FROM " + stored.table + u" ORDER BY " + name + u" DESC", limit, kLatest);
     const auto statement = ShrDbPrepare(transaction, u"SELECT MIN(" + name + u") FROM (" + latest + u") latest");
     constexpr ShrDbWanted kWanted[] = {{RFValueType::number}};
     if (!statement)
-        return {};
+        return all;
     statement->fetchAs(kWanted);
     if (!statement->execute({}) || !statement->fetch() || statement->row()[0].isNull())
-        return {};
-    return u" AND " + name + u" >= " + ShrIntegerText(int64_t(statement->row()[0].number));
+        return all;
+    return name + u" >= " + ShrIntegerText(int64_t(statement->row()[0].number));
 }
+
+// " AND day >= ...": from the first day of these rows to their last. Some may have none.
+bool appendDays(std::u16string& select, const RFColumnTable& table, int first, int day, RFStoredColumns& stored) {
+    const auto dayOf = [&](int row) { return table.primary.item(row, day, false); };
+    int oldest = first, latest = first;
+    for (int row = first + 1; row < table.primary.rowCount(); ++row) {
+        if (dayOf(oldest).isNull() || (!dayOf(row).isNull() && rfCompareValues(dayOf(row), dayOf(oldest)) < 0))
+            oldest = row;
+        if (rfCompareValues(dayOf(row), dayOf(latest)) > 0)
+            latest = row;
+    }
+    select += u" AND (" + stored.name(day) + u" IS NULL OR " + stored.name(day) + u" >= ";
+    bool isWritten = stored.appendValue(select, day, dayOf(oldest), nullptr);
+    select += u" AND " + stored.name(day) + u" <= ";
+    isWritten = stored.appendValue(select, day, dayOf(latest), nullptr) && isWritten;
+    select += u')';
+    return isWritten;
+}
+
+using Part = std::vector<RFValue>; // of a row
+struct IsLess {
+    bool operator()(const Part& a, const Part& b) const {
+        return std::ranges::lexicographical_compare(
+            a, b, [](const RFValue& one, const RFValue& other) { return rfCompareValues(one, other) < 0; });
+    }
+};
 
 class EarlierRows {
 public:
@@ -87,14 +114,6 @@ public:
     }
 
 private:
-    using Part = std::vector<RFValue>;
-    struct IsLess {
-        bool operator()(const Part& a, const Part& b) const {
-            return std::ranges::lexicographical_compare(
-                a, b, [](const RFValue& one, const RFValue& other) { return rfCompareValues(one, other) < 0; });
-        }
-    };
-
     RFValueView valueOf(int row, int column) const { return m_table.primary.item(row, column, false); }
     template <typename Value>
     Part partOf(Value value) const {
@@ -115,22 +134,41 @@ private:
 } // namespace
 
 int rfDayOfImport(const RFColumnTable& table, int count) {
-    const int end = table.primary.rowCount(), first = end - count;
-    const auto hasDays = [&](int column) {
-        bool hasAny = false;
-        for (int row = first; row < end; ++row) {
+    const int end = table.primary.rowCount();
+    const auto countDays = [&](int column) {
+        int days = 0;
+        for (int row = end - count; row < end; ++row) {
             const RFValueView value = table.primary.item(row, column, false);
             const bool isDay = value.type == RFValueType::date || value.type == RFValueType::datetime ||
                                (value.type == RFValueType::string && RFValue::parse(value.text, RFValueType::date));
             if (!value.isNull() && !isDay)
-                return false;
-            hasAny |= !value.isNull();
+                return 0;
+            days += !value.isNull();
         }
-        return hasAny;
+        return days;
     };
-    const auto columns = std::views::iota(1, table.count());
-    const auto day = std::ranges::find_if(columns, hasDays);
-    return day == columns.end() ? 0 : *day;
+    int day = 0, most = 0;
+    for (int column = 1; column < table.count(); ++column)
+        if (const int days = countDays(column); days > most) {
+            day = column;
+            most = days;
+        }
+    return day;
+}
+
+bool rfAreTheSame(const RFColumnTable& table, const std::vector<int>& rows, int count, int day) {
+    if (day != 0 || rows.size() < 2 || 2 * rows.size() < size_t(count))
+        return day != 0 && !rows.empty();
+    std::set<Part, IsLess> all;
+    const int end = table.primary.rowCount();
+    for (int row = end - count; row < end; ++row) {
+        Part values;
+        for (int column = 1; column < table.count(); ++column)
+            if (!rfIsKey(table.columns[size_t(column)]))
+                values.emplace_back(table.primary.item(row, column, false));
+        all.insert(std::move(values));
+    }
+    return all.size() == size_t(count);
 }
 
 std::vector<int> rfFindEarlierRows(RFRowframe& report, int count, int day) {
@@ -138,31 +176,20 @@ std::vector<int> rfFindEarlierRows(RFRowframe& report, int count, int day) {
     const RFTable& source = *report.table;
     const bool isConnected = source.connection.transaction || source.connection.login.isComplete();
     const int end = table.primary.rowCount(), first = end - count;
-    if (day == 0 || first < 0 || source.updateTable.empty() || !isConnected)
+    if (count <= 0 || first < 0 || source.updateTable.empty() || !isConnected)
         return {};
     const RFDbContext context = RFDbContext::open(report);
     if (!context)
         return {};
     RFStoredColumns stored(report, *context);
     EarlierRows earlier(table, first, day, stored);
-    const auto dayOf = [&](int row) { return table.primary.item(row, day, false); };
-    int oldest = first, latest = first;
-    for (int row = first + 1; row < end; ++row) {
-        if (dayOf(oldest).isNull() || (!dayOf(row).isNull() && rfCompareValues(dayOf(row), dayOf(oldest)) < 0))
-            oldest = row;
-        if (rfCompareValues(dayOf(row), dayOf(latest)) > 0)
-            latest = row;
-    }
     std::u16string select;
     for (const int column : earlier.columns())
         select += (select.empty() ? u"SELECT " : u", ") + stored.name(column);
-    select += u" FROM " + stored.table + u" WHERE " + stored.name(day) + u" >= ";
-    if (!stored.appendValue(select, day, dayOf(oldest), nullptr))
+    select += u" FROM " + stored.table + u" WHERE " + amongTheLatest(table, stored, *context);
+    if (day != 0 && !appendDays(select, table, first, day, stored))
         return {};
-    select += u" AND " + stored.name(day) + u" <= ";
-    if (!stored.appendValue(select, day, dayOf(latest), nullptr))
-        return {};
-    const auto statement = ShrDbPrepare(*context, select + amongTheLatest(table, stored, *context));
+    const auto statement = ShrDbPrepare(*context, select);
     if (!statement)
         return {};
     const std::vector<ShrDbWanted> wanted = rfWantedFor(table, earlier.columns());
@@ -183,17 +210,19 @@ std::u16string rfTellEarlierRows(const RFRowframe& report, const std::vector<int
     };
     std::set<std::u16string> days;
     for (const int row : rows)
-        days.insert(dayOf(row));
+        if (day != 0 && !buffer.item(row, day, false).isNull())
+            days.insert(dayOf(row));
     const std::u16string all = ShrIntegerText(count), some = ShrIntegerText(int64_t(rows.size()));
     std::u16string text = int(rows.size()) < count
                               ? some + u" of " + all + (rows.size() == 1 ? u" rows is" : u" rows are")
                           : count == 1 ? u"its row is"
                                        : u"all " + all + u" rows are";
-    text += u" in " + report.table->updateTable + u" already, " +
-            (days.size() == 1 ? u"of " + *days.begin() : u"from " + *days.begin() + u" to " + *days.rbegin());
+    text += u" in " + report.table->updateTable + u" already";
+    if (!days.empty())
+        text += days.size() == 1 ? u", of " + *days.begin() : u", from " + *days.begin() + u" to " + *days.rbegin();
     // Somebody may have given the payment another name since it was saved. Then it would be there twice.
     const int end = buffer.rowCount();
-    for (int row = end - count; row < end; ++row)
+    for (int row = end - count; row < end && !days.empty(); ++row)
         if (const std::u16string day = dayOf(row);
             day > *days.begin() && day < *days.rbegin() && !std::ranges::binary_search(rows, row)) {
             std::u16string place = report.instance.columns->rows().imported.placeOf(buffer.row(row).id);

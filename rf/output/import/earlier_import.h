@@ -7,13 +7,16 @@
 class RFColumnTable;
 class RFRowframe;
 
-// Of the last `count` rows, which an import has just brought: the column that has their days, as dates or as texts; 0
-// without one. Only days tell that equal rows are the same.
+// Of the last `count` rows, which an import has just brought: the column that has most of their days, as dates or as
+// texts; 0 without one.
 int rfDayOfImport(const RFColumnTable& table, int count);
 
 // Which of them the database has already, or a file before this one has brought, in their order. Two equal payments of
 // one day are found twice if they are there twice.
 std::vector<int> rfFindEarlierRows(RFRowframe& report, int count, int day);
+
+// Whether these rows must be the same. Without days, a survey has equal answers again, but never most of a file.
+bool rfAreTheSame(const RFColumnTable& table, const std::vector<int>& rows, int count, int day);
 
 // "12 of 30 rows are in payments already, from 2026-01-02 to 2026-01-15"
 std::u16string rfTellEarlierRows(const RFRowframe& report, const std::vector<int>& rows, int count, int day);

@@ -5,6 +5,7 @@
 #include "rf/engine/definition/attributes/attributes.h"
 #include "runtime/log.h"
 
+#include <optional>
 #include <vector>
 
 class RFImportDoubts {
@@ -19,11 +20,11 @@ public:
 
     std::vector<std::u16string> sums; // "amount 1234.50", for each column of amounts
     int rows = 0;
-    // What the select does not say yet: what becomes of rows that were saved before.
     struct Earlier {
-        int day = 0;                        // the column that tells them
-        std::u16string leaveOut, saveAgain; // selects
-    } earlier;
+        int day;                          // the column that tells them, or 0
+        std::u16string leaveOut, saveAll; // selects
+    };
+    std::optional<Earlier> earlier; // where the select does not say what becomes of rows that were saved before
 
 private:
     std::vector<std::u16string> m_all;

@@ -397,19 +397,14 @@ private:
 
     // Rows that were saved before, where the select says so. Gives their number.
     int leaveOutEarlier(int count) {
+        const auto isSaid = [](const Target& target) { return target.said && target.said->leavesOutSaved; };
+        const auto said = std::ranges::find_if(m_targets, isSaid);
         const int day = rfDayOfImport(m_items.table(), count);
-        const auto target = std::ranges::find(m_targets, day, &Target::column);
-        if (target == m_targets.end())
+        const auto isOfKey = [this](const Target& target) { return isKey(target.column); };
+        if (said == m_targets.end() && (day != 0 || std::ranges::none_of(m_targets, isOfKey))) // else they are refused
+            m_doubts.earlier = {day, m_questions->selectSaved(day, true), m_questions->selectSaved(day, false)};
+        if (said == m_targets.end() || !*said->said->leavesOutSaved)
             return 0;
-        const auto isSaid = [&](bool isLeftOut) {
-            return target->said && std::ranges::count(target->said->parts,
-                                                      RFSelectAnswer::Part{std::u16string(kRFSaved), isLeftOut}) > 0;
-        };
-        if (!isSaid(true)) {
-            if (!isSaid(false))
-                m_doubts.earlier = {day, m_questions->selectSaved(day, true), m_questions->selectSaved(day, false)};
-            return 0;
-        }
         const std::vector<int> rows = rfFindEarlierRows(m_report, count, day);
         if (!rows.empty())
             ShrLog(ShrLogSeverity::warning,
@@ -537,16 +532,16 @@ std::u16string sumsOf(const RFRowframe& report) {
 
 std::u16string earlierOf(const RFRowframe& report) {
     const RFImportDoubts* const last = report.instance.states.find<RFImportDoubts>();
-    if (!last || last->earlier.day == 0)
+    if (!last || !last->earlier)
         return {};
-    const auto& [day, leaveOut, saveAgain] = last->earlier;
+    const auto& [day, leaveOut, saveAll] = *last->earlier;
     const std::vector<int> rows = rfFindEarlierRows(*report.instance.report, last->rows, day);
-    if (rows.empty())
+    if (!rfAreTheSame(*report.instance.columns, rows, last->rows, day))
         return {};
     return rfTellEarlierRows(report, rows, last->rows, day) +
            (leaveOut.empty()
                 ? u""
-                : u". To leave out what is there, also in the next file: " + leaveOut + u". To save all: " + saveAgain);
+                : u". To leave out what is there, also in the next file: " + leaveOut + u". To save all: " + saveAll);
 }
 
 constexpr RFAttribute kAnswers[] = {answer<doubtsOf>(u"import.doubts").unlisted(),

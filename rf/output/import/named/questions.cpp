@@ -59,13 +59,17 @@ void RFFileQuestions::ask(RFImportDoubts& doubts, bool haveAllRows) const {
 }
 
 std::u16string RFFileQuestions::selectSaved(int day, bool isLeftOut) const {
-    const auto field = std::ranges::find(m_fields.texts, day, &Field::column);
-    if (field == m_fields.texts.end())
+    const auto ofDay = std::ranges::find(m_fields.texts, day, &Field::column);
+    const Field* const field = ofDay != m_fields.texts.end() ? &*ofDay
+                               : m_first                     ? m_first
+                               : m_fields.numbers.empty()    ? nullptr
+                                                             : m_fields.numbers.data();
+    if (!field)
         return {};
-    Field named = *field;
-    if (named.name.empty()) // without headings
-        named.name = storedName(day);
-    return select(named, {{std::u16string(kRFSaved), isLeftOut}});
+    RFSelectAnswer answer = answerOf(*field);
+    answer.leavesOutSaved = isLeftOut;
+    const std::u16string name = spell(answer);
+    return name.empty() ? u"" : rfSelectAs(m_report, {{field->column, name}});
 }
 
 // In the file: "7" of "new.csv: line 7".
@@ -96,13 +100,23 @@ std::u16string RFFileQuestions::placeOf(size_t row, const Names& shared) const {
 }
 
 std::u16string RFFileQuestions::nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {
-    RFSelectAnswer answer = field.answer.value_or(RFSelectAnswer{.field = field.name});
+    RFSelectAnswer answer = answerOf(field);
     answer.isRight |= parts.empty();
     std::erase_if(answer.parts, [&](const RFSelectAnswer::Part& known) {
         return std::ranges::count(parts, known.text, &RFSelectAnswer::Part::text) > 0;
     });
     answer.parts.insert(answer.parts.end(), parts.begin(), parts.end());
     std::ranges::stable_partition(answer.parts, [](const RFSelectAnswer::Part& part) { return !part.text.empty(); });
+    return spell(answer);
+}
+
+RFSelectAnswer RFFileQuestions::answerOf(const Field& field) const {
+    const std::u16string_view name = ShrTrim(field.name);
+    return field.answer.value_or(
+        RFSelectAnswer{.field = name.empty() ? storedName(field.column) : std::u16string(name)}); // without headings
+}
+
+std::u16string RFFileQuestions::spell(const RFSelectAnswer& answer) const {
     const std::u16string name = answer.name();
     if (m_longestName == 0)
         m_longestName = rfLongestNameOfColumn(m_report);

@@ -16,7 +16,7 @@ public:
     // none for certain.
     std::u16string selectWithout(bool isNone) const;
 
-    // For rows that were saved before, by the column of their day.
+    // For rows that were saved before, in the column of their day if they have one.
     std::u16string selectSaved(int day, bool isLeftOut) const;
 
 private:
@@ -58,6 +58,8 @@ private:
     // The selects that answer
     // With more parts in the name of the column. Empty where it would not be read like that.
     std::u16string nameWith(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
+    RFSelectAnswer answerOf(const Field& field) const; // that the select has, or none yet
+    std::u16string spell(const RFSelectAnswer& answer) const;
     std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string ifRight(const Field& field) const;
     std::u16string ifLinesAreRight(const std::set<size_t>& lines) const;

@@ -22,7 +22,9 @@ public:
         bool isRight() const { return answer && answer->isRight; } // by a plus
         bool goesOn() const { return answer && answer->goesOn(); }
         // The select tells what went out: "amount -" only says that lines without an amount are no rows.
-        bool hasSides() const { return answer && (answer->isRight || !answer->parts[0].text.empty()); }
+        bool hasSides() const {
+            return answer && (answer->isRight || (!answer->parts.empty() && !answer->parts[0].text.empty()));
+        }
     };
     // The amounts come first among the numbers.
     struct Fields {

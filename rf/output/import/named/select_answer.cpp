@@ -10,6 +10,8 @@
 
 #include <algorithm>
 
+static constexpr std::u16string_view kSaved = u"saved";
+
 std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name) {
     constexpr std::u16string_view kRight = u" +";
     RFSelectAnswer answer{.isRight = name.ends_with(kRight)};
@@ -18,12 +20,17 @@ std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name) {
     for (size_t at = name.size(); at-- > 1;)
         if (name[at - 1] == u' ' && (name[at] == u'-' || name[at] == u'+') &&
             (at + 1 == name.size() ? name[at] == u'-' : name[at + 1] != u' ')) {
-            answer.parts.insert(answer.parts.begin(), {std::u16string(ShrTrim(name.substr(at + 1))), name[at] == u'-'});
+            const std::u16string_view text = ShrTrim(name.substr(at + 1));
+            const bool isTaken = name[at] == u'-';
+            if (text == kSaved)
+                answer.leavesOutSaved = isTaken;
+            else
+                answer.parts.insert(answer.parts.begin(), {std::u16string(text), isTaken});
             name = name.substr(0, at - 1);
             at = name.size();
         }
     answer.field = ShrTrim(name);
-    const bool isAnswer = answer.isRight || !answer.parts.empty();
+    const bool isAnswer = answer.isRight || answer.leavesOutSaved || !answer.parts.empty();
     return isAnswer && !answer.field.empty() ? std::optional(answer) : std::nullopt;
 }
 
@@ -31,6 +38,8 @@ std::u16string RFSelectAnswer::name() const {
     std::u16string name = field;
     for (const auto& [text, isTaken] : parts)
         name += (isTaken ? u" -" : u" +") + text;
+    if (leavesOutSaved)
+        name.append(*leavesOutSaved ? u" -" : u" +").append(kSaved);
     return name + (isRight ? u" +" : u"");
 }
 
@@ -71,7 +80,7 @@ std::u16string rfColumnAs(const RFRowframe& report, int column, std::u16string_v
 }
 
 std::u16string rfSelectAs(const RFRowframe& report, const std::map<int, std::u16string>& names) {
-    constexpr size_t kMostColumns = 10;
+    constexpr size_t kMostColumns = 30;
     const std::vector<RFColumnDef>& columns = report.instance.columns->columns;
     const std::u16string& table = report.rowOwner().table->updateTable;
     std::u16string list, renamed;

@@ -20,8 +20,6 @@
 #include <string>
 #include <vector>
 
-inline constexpr std::u16string_view kRFSaved = u"saved";
-
 class RFColumnTable;
 class RFRowframe;
 struct RFColumnDef;
@@ -35,6 +33,7 @@ struct RFSelectAnswer {
     std::u16string field; // that has the values
     std::vector<Part> parts = {};
     bool isRight = false;
+    std::optional<bool> leavesOutSaved = {}; // rows that the database has already
 
     bool leavesOut(std::u16string_view text) const; // a line with this text
     bool goesOn() const { return std::ranges::count(parts, Part{u"...", false}) > 0; }
