@@ -64,10 +64,17 @@ std::u16string RFFileQuestions::selectNamed(const std::set<size_t>& lines, const
     return columns.empty() ? u"" : rfSelectAs(m_report, columns);
 }
 
+// The parts of a payment have other names next month, and never an amount.
+bool RFFileQuestions::areParts(const std::set<size_t>& lines) const {
+    return m_fields.amounts > 0 && std::ranges::all_of(lines, [this](size_t line) {
+               return lacksDay(line) && !isFilled(m_amounts.filled(line), m_fields.numbers[0]) && !isCalledSum(line);
+           });
+}
+
 // Of these lines alone where they have names: others are asked about all the same.
 std::u16string RFFileQuestions::ifLinesAreRight(const std::set<size_t>& lines) const {
     std::u16string way;
-    for (const auto& [column, name] : nameColumns({}, lines))
+    for (const auto& [column, name] : areParts(lines) ? std::map<int, std::u16string>() : nameColumns({}, lines))
         way += (way.empty() ? u". If it is right as it stands: " : u", ") + rfColumnAs(m_report, column, name);
     const auto text = std::ranges::find_if(m_fields.texts, [this](const Field& field) { return !isDay(field); });
     return way.empty() ? ifRight(text == m_fields.texts.end() ? m_fields.numbers[0] : *text) : way;
@@ -90,11 +97,7 @@ std::set<std::u16string> RFFileQuestions::namesOf(const std::set<size_t>& lines,
 
 // Some of them may be rows: only the user knows.
 std::u16string RFFileQuestions::leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure) const {
-    // The parts of a payment have other names next month, and never an amount.
-    const auto isPart = [this](size_t line) {
-        return lacksDay(line) && !isFilled(m_amounts.filled(line), m_fields.numbers[0]) && !isCalledSum(line);
-    };
-    if (m_fields.amounts > 0 && std::ranges::all_of(lines, isPart))
+    if (areParts(lines))
         return leaveOutWithout(m_fields.numbers[0]);
     std::set<size_t> sums;
     std::ranges::set_difference(lines, unsure, std::inserter(sums, sums.end()));

@@ -78,8 +78,8 @@ bool RFOtherLines::isLikeRecord(const RFNamedRows& rows) const {
     return filled > 1 && (hasValue || !mayHaveValues);
 }
 
-// The line from which on none is like a record, if it stands below a blank one, or if a text is longer than its column:
-// the last record may have a name alone.
+// The line from which on none is like a record. The last ones may have a name alone, so there must be more: several
+// values below a blank line, a sentence that is longer than its column, or "(3 rows)" for a number.
 int64_t RFOtherLines::findRemarks() const {
     int64_t first = INT64_MAX;
     bool isRemark = false, hasRecords = false;
@@ -91,10 +91,18 @@ int64_t RFOtherLines::findRemarks() const {
             return;
         }
         first = std::min(first, rows.at().number);
-        isRemark |= rows.isBelowBlank;
+        const auto isFilled = [](const RFNamedValue& value) { return !ShrTrim(value.text).empty(); };
+        const bool isAlone = std::ranges::count_if(rows.values, isFilled) == 1;
+        size_t misfits = 0; // a record may have one, by mistake, and is refused
         for (size_t field = 0; field < rows.values.size(); ++field)
-            isRemark |= isForTexts(field) && rows.values[field].kind == Kind::text &&
-                        m_items.isTooLong(m_facts.fields[field].column, rows.values[field].text);
+            if (const std::u16string_view text = rows.trimmed(field); !text.empty()) {
+                const int column = m_facts.fields[field].column;
+                misfits += isForValues(field);
+                isRemark |=
+                    isAlone && (isForValues(field) ? rows.isBelowBlank || !m_values.mayBe(m_items.typeOf(column), text)
+                                                   : isForTexts(field) && m_items.isTooLong(column, text));
+            }
+        isRemark |= !isAlone && rows.isBelowBlank && misfits != 1;
     });
     return hasRecords && isRemark ? first : INT64_MAX;
 }

@@ -63,6 +63,7 @@ private:
     std::u16string select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const;
     std::u16string ifRight(const Field& field) const;
     std::u16string ifLinesAreRight(const std::set<size_t>& lines) const;
+    bool areParts(const std::set<size_t>& lines) const;
     std::u16string leaveOutWithout(const Field& field) const;
     std::vector<std::u16string> statesOf(const std::set<size_t>& lines) const;
     std::map<int, std::u16string> nameColumns(const std::set<size_t>& lines, const std::set<size_t>& rows) const;

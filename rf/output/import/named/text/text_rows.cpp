@@ -299,14 +299,14 @@ std::unique_ptr<RFNamedRows> rfOpenCsvRows(const RFNamedRequest& request) {
 }
 
 // Offices of statistics write semicolons into a .txt, bookkeeping programs |, and timetables and some banks commas. One
-// comma alone may belong to a heading there, or to the texts of a single column.
+// comma alone may belong to a heading there, and several to the texts of a single column without one, but for quotes.
 static bool hasTabsBetween(const RFNamedRequest& request) {
     RFLongText text(ShrTextPieces::ofFile(request.file).value_or(ShrTextPieces()));
     const std::u16string_view beginning = text.beginning();
     const std::u16string_view lines = ShrTrim(beginning), headings = lines.substr(0, lines.find_first_of(u"\r\n"));
     return beginning.find(u'\t') != beginning.npos ||
            (std::ranges::count(beginning, u';') < 2 && std::ranges::count(beginning, u'|') < 2 &&
-            (!request.hasNames || std::ranges::count(headings, u',') < 2));
+            (request.hasNames ? std::ranges::count(headings, u',') < 2 : headings.find(u",\"") == headings.npos));
 }
 
 std::unique_ptr<RFNamedRows> rfOpenTabbedRows(const RFNamedRequest& request) {
