@@ -103,13 +103,18 @@ public:
         };
         const auto [begin, end] = m_awaited.equal_range(partOf(value));
         if (const auto row = std::find_if(begin, end, isSame); row != end) {
-            m_found.push_back(row->second);
+            m_found.rows.push_back(row->second);
             m_awaited.erase(row);
+        } else if (begin != end && m_inAll.size() > 1) {
+            m_alike.insert(partOf(value));
         }
     }
 
-    std::vector<int> found() {
-        std::ranges::sort(m_found);
+    RFEarlierRows found() {
+        std::ranges::sort(m_found.rows);
+        for (const auto& [part, row] : m_awaited)
+            if (m_alike.contains(part))
+                m_found.alike = std::min(m_found.alike.value_or(row), row);
         return std::move(m_found);
     }
 
@@ -128,7 +133,8 @@ private:
     std::vector<int> m_columns;  // that the file fills
     std::vector<size_t> m_inAll; // of these: the day, and what each row has
     std::multimap<Part, int, IsLess> m_awaited;
-    std::vector<int> m_found;
+    std::set<Part, IsLess> m_alike; // of rows with other texts
+    RFEarlierRows m_found;
 };
 
 } // namespace
@@ -171,7 +177,7 @@ bool rfAreTheSame(const RFColumnTable& table, const std::vector<int>& rows, int 
     return all.size() == size_t(count);
 }
 
-std::vector<int> rfFindEarlierRows(RFRowframe& report, int count, int day) {
+RFEarlierRows rfFindEarlierRows(RFRowframe& report, int count, int day) {
     const RFColumnTable& table = *report.instance.columns;
     const RFTable& source = *report.table;
     const bool isConnected = source.connection.transaction || source.connection.login.isComplete();
@@ -202,7 +208,8 @@ std::vector<int> rfFindEarlierRows(RFRowframe& report, int count, int day) {
     return earlier.found();
 }
 
-std::u16string rfTellEarlierRows(const RFRowframe& report, const std::vector<int>& rows, int count, int day) {
+std::u16string rfTellEarlierRows(const RFRowframe& report, const RFEarlierRows& earlier, int count, int day) {
+    const std::vector<int>& rows = earlier.rows;
     const RFDataBuffer& buffer = report.instance.columns->primary;
     const auto dayOf = [&](int row) {
         const RFValueView value = buffer.item(row, day, false);
@@ -220,15 +227,9 @@ std::u16string rfTellEarlierRows(const RFRowframe& report, const std::vector<int
     text += u" in " + report.table->updateTable + u" already";
     if (!days.empty())
         text += days.size() == 1 ? u", of " + *days.begin() : u", from " + *days.begin() + u" to " + *days.rbegin();
-    // Somebody may have given the payment another name since it was saved. Then it would be there twice.
-    const int end = buffer.rowCount();
-    for (int row = end - count; row < end && !days.empty(); ++row)
-        if (const std::u16string day = dayOf(row);
-            day > *days.begin() && day < *days.rbegin() && !std::ranges::binary_search(rows, row)) {
-            std::u16string place = report.instance.columns->rows().imported.placeOf(buffer.row(row).id);
-            place.erase(0, place.rfind(u": ") + 2);
-            return text + u". " + ShrUpper(place.substr(0, 1)) + place.substr(1) + u", of " + day +
-                   u", is not there, or was changed since";
-        }
-    return text;
+    if (!earlier.alike)
+        return text;
+    std::u16string place = report.instance.columns->rows().imported.placeOf(buffer.row(*earlier.alike).id);
+    place.erase(0, place.rfind(u": ") + 2);
+    return text + u". " + ShrUpper(place.substr(0, 1)) + place.substr(1) + u" may be there, too, with another text";
 }

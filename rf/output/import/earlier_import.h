@@ -1,6 +1,7 @@
 // Rows of a file that were saved before: it comes twice, or a bank's statements overlap.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -11,12 +12,16 @@ class RFRowframe;
 // texts; 0 without one.
 int rfDayOfImport(const RFColumnTable& table, int count);
 
-// Which of them the database has already, or a file before this one has brought, in their order. Two equal payments of
-// one day are found twice if they are there twice.
-std::vector<int> rfFindEarlierRows(RFRowframe& report, int count, int day);
+// Which of them the database has already, or a file before this one has brought. Two equal payments of one day are
+// found twice if they are there twice.
+struct RFEarlierRows {
+    std::vector<int> rows;         // in their order
+    std::optional<int> alike = {}; // another one, whose text somebody may have changed since it was saved
+};
+RFEarlierRows rfFindEarlierRows(RFRowframe& report, int count, int day);
 
 // Whether these rows must be the same. Without days, a survey has equal answers again, but never most of a file.
 bool rfAreTheSame(const RFColumnTable& table, const std::vector<int>& rows, int count, int day);
 
 // "12 of 30 rows are in payments already, from 2026-01-02 to 2026-01-15"
-std::u16string rfTellEarlierRows(const RFRowframe& report, const std::vector<int>& rows, int count, int day);
+std::u16string rfTellEarlierRows(const RFRowframe& report, const RFEarlierRows& earlier, int count, int day);

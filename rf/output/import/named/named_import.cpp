@@ -405,10 +405,11 @@ private:
             m_doubts.earlier = {day, m_questions->selectSaved(day, true), m_questions->selectSaved(day, false)};
         if (said == m_targets.end() || !*said->said->leavesOutSaved)
             return 0;
-        const std::vector<int> rows = rfFindEarlierRows(m_report, count, day);
+        const RFEarlierRows earlier = rfFindEarlierRows(m_report, count, day);
+        const std::vector<int>& rows = earlier.rows;
         if (!rows.empty())
             ShrLog(ShrLogSeverity::warning,
-                   u"These lines are left out: " + rfTellEarlierRows(m_report, rows, count, day));
+                   u"These lines are left out: " + rfTellEarlierRows(m_report, earlier, count, day));
         for (size_t end = rows.size(), begin = end; end > 0; end = begin) { // those side by side together
             while (begin > 0 && rows[end - 1] - rows[begin - 1] == int(end - begin))
                 --begin;
@@ -535,10 +536,10 @@ std::u16string earlierOf(const RFRowframe& report) {
     if (!last || !last->earlier)
         return {};
     const auto& [day, leaveOut, saveAll] = *last->earlier;
-    const std::vector<int> rows = rfFindEarlierRows(*report.instance.report, last->rows, day);
-    if (!rfAreTheSame(*report.instance.columns, rows, last->rows, day))
+    const RFEarlierRows earlier = rfFindEarlierRows(*report.instance.report, last->rows, day);
+    if (!rfAreTheSame(*report.instance.columns, earlier.rows, last->rows, day))
         return {};
-    return rfTellEarlierRows(report, rows, last->rows, day) +
+    return rfTellEarlierRows(report, earlier, last->rows, day) +
            (leaveOut.empty()
                 ? u""
                 : u". To leave out what is there, also in the next file: " + leaveOut + u". To save all: " + saveAll);
