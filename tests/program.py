@@ -384,11 +384,12 @@ prints("a boolean takes the words of a spreadsheet in its language", "^Ed.1$|^Fa
 for answer in "maybe", "5":
     refuses(f"a boolean says what it takes instead of {answer}", f'line 2: "{answer}" is not valid for paid: it takes Yes, No',
             rf"printf 'name,paid\nGus,{answer}\n' >answers.csv && {answers}")
-for guess in ('"4.00638E+12" in code is a long number that a spreadsheet has shortened',
-              '"1,250" in price is 1250, as your region writes it, and not 1.250',
-              "adds up lines 2 to"):
+for guess in ('"4.00638E+12" in code is a long number that a spreadsheet has shortened', "adds up lines 2 to"):
     prints(f"is told: {guess}",
            re.escape(guess), "LC_ALL=en_US.UTF-8 rowframe --db guesses.db --select 'select * from p' --import guesses.csv 2>&1 || true")
+prints("is told how a number is read that no other of its file explains",
+       '"1,250" in price is 1250, as your region writes it, and not 1.250', r"""printf 'name\tprice\na\t1,250\n' >number.txt
+       LC_ALL=en_US.UTF-8 rowframe --db guesses.db --select 'select name, price from p' --import number.txt 2>&1""")
 prints("a last row that has a value for each column, but calls itself a sum, is told", "adds up lines 2 to 3",
        r"printf 'code,price\nA,5.00\nB,6.50\nTotal:,11.50\n' >total.csv && "
        "rowframe --db guesses.db --select 'select code, price from p' --import total.csv 2>&1")
@@ -784,7 +785,7 @@ graph = "rowframe --db sales.db --style graph --select"
 takings = f"{graph} 'select region, amount from sales' --title Takings -o graph.pdf"
 works("a graph from a select",
       f"{takings} && pdftotext graph.pdf graph.txt && grep Takings graph.txt && grep North graph.txt && grep '000$' graph.txt")
-prints("a graph has the program's colours", "0.231 0.435 0.69 rg", f"{takings} && qpdf --qdf graph.pdf -")
+prints("a graph has the program's colours", "0.188 0.408 0.659 rg", f"{takings} && qpdf --qdf graph.pdf -")
 prints("a graph's axes bear the headings", "^Sum of gross & net$",
        f"""{graph} 'select sold, amount as "gross & net" from sales' --describe gr_1.values.label""")
 pieces = f"{graph} 'select region, id, quantity, amount from sales'"

@@ -78,8 +78,8 @@ bool RFFieldFacts::isNoValue(std::u16string_view word) {
     return m_wordsForNothing.contains(word);
 }
 
-void RFFieldFacts::readAgain(const std::function<void(const RFNamedRows&)>& look) const {
-    const std::unique_ptr<RFNamedRows> rows = m_openAgain();
+std::unique_ptr<RFNamedRows> RFFieldFacts::readAgain(const std::function<void(const RFNamedRows&)>& look) const {
+    std::unique_ptr<RFNamedRows> rows = m_openAgain();
     int count = 0;
     try {
         rows->read([&] {
@@ -88,40 +88,37 @@ void RFFieldFacts::readAgain(const std::function<void(const RFNamedRows&)>& look
         });
     } catch (const RFUnreadableFile&) { // the import reports it when it gets there
     }
+    return rows;
 }
 
 void RFFieldFacts::readAll() {
     if (!m_values.empty())
         return;
     m_values.resize(fields.size());
-    readAgain([this](const RFNamedRows& rows) {
+    const std::unique_ptr<RFNamedRows> file = readAgain([this](const RFNamedRows& rows) {
         for (size_t field = 0; field < std::min(fields.size(), rows.values.size()); ++field)
             look(m_values[field], rows.values[field], fields[field]);
     });
-    bool point = false, comma = false; // that some field has alone
-    for (const Values& field : m_values) {
-        point |= field.hasPoint && !field.hasComma;
-        comma |= field.hasComma && !field.hasPoint;
-    }
-    for (Values& field : m_values)
-        if (field.hasPoint && field.hasComma && point != comma) {
-            field.hasPoint = point;
-            field.hasComma = comma;
-        }
-    // So does the order of day and month. Nobody who writes a comma before cents puts the month first.
-    const auto isProven = [this](size_t one, size_t other) {
-        return std::ranges::any_of(m_values,
-                                   [&](const Values& field) { return field.orders[one] && !field.orders[other]; });
-    };
-    constexpr auto kDay = size_t(ShrDateOrder::dayFirst), kMonth = size_t(ShrDateOrder::monthFirst);
-    const bool isDayFirst = isProven(kDay, kMonth), isMonthFirst = isProven(kMonth, kDay);
-    for (Values& field : m_values)
-        if (!field.orders[kDay] || !field.orders[kMonth])
-            continue;
-        else if (isDayFirst != isMonthFirst)
-            field.orders[isDayFirst ? kMonth : kDay] = false;
-        else if (!isDayFirst && comma && !point)
-            field.orders[kMonth] = false;
+    RFFileWays beside;
+    for (size_t field = 0; field < fields.size(); ++field)
+        if (rfIsNumeric(fields[field].type) || rfIsDateTime(fields[field].type))
+            m_all.add(m_values[field]);
+        else if (!m_values[field].isOther)
+            beside.add(m_values[field]);
+    m_all.narrow(beside);
+    for (const std::u16string& name : file->names)
+        m_all.narrow({.orders = rfOrdersNamed(name)});
+    m_all.narrow({.orders = rfOrdersNamed(file->preamble)});
+    // Spreadsheets put semicolons where a comma stands before fractions, and nobody there puts the month first.
+    if (m_all.points == RFFileWays::kComma || file->separator == u';' ||
+        std::ranges::any_of(file->names, rfIsInOtherLanguage))
+        m_all.narrow({.orders = ~RFFileWays::kMonthFirst});
+}
+
+RFFileWays RFFieldFacts::waysOf(size_t field) {
+    RFFileWays ways = of(field);
+    ways.narrow(m_all);
+    return ways;
 }
 
 void RFFieldFacts::look(Values& seen, const RFNamedValue& value, const RFFileField& target) {
@@ -132,30 +129,46 @@ void RFFieldFacts::look(Values& seen, const RFNamedValue& value, const RFFileFie
         const std::optional<bool> isTaken = rfIsTaken(text);
         (!isTaken ? seen.hasWords : *isTaken ? seen.hasTaken : seen.hasGiven) = true;
     }
-    if (target.type == RFValueType::none || target.answer.leavesOut(ShrTrim(text)) || rfMeansNothing(text, target.type))
+    if (target.answer.leavesOut(ShrTrim(text)) || rfMeansNothing(text, target.type))
         return;
-    if (value.kind == RFNamedValue::Kind::nullOrWord && !rfIsText(target.type))
+    if (value.kind == RFNamedValue::Kind::nullOrWord && (rfIsNumeric(target.type) || rfIsDateTime(target.type)))
         m_wordsForNothing.emplace(text);
     if (isMoment) {
         seen.hasLargeNumbers = seen.hasLargeNumbers || sizeOf(text) > 1;
         seen.hasMilliseconds = seen.hasMilliseconds || sizeOf(text) >= kLastSecond;
     }
     if (isText && rfIsNumeric(target.type)) {
-        const auto [withPoint, withComma, currency] = rfReadNumberOfFile(text, target.digitsKept == 0, m_region);
-        const bool isNumber = withPoint || withComma;
+        const ShrNumberReadings number = rfReadNumberOfFile(text, target.digitsKept == 0, m_region);
+        const bool isNumber = number.withPoint || number.withComma;
         seen.hasWords |= (text.size() > 1 && text[0] == u'0' && ShrIsDigit(text[1])) || !(isNumber || text.empty());
-        seen.hasPoint &= withPoint || !isNumber;
-        seen.hasComma &= withComma || !isNumber;
+        if (isNumber)
+            seen.see(number);
         if (isNumber && !seen.hasLargeNumbers && text.find(u'%') == text.npos)
-            seen.hasLargeNumbers = sizeOf(withPoint ? *withPoint : *withComma) > 1;
-    } else if (isText && !seen.hasWords) { // days, which some databases keep as texts
-        const ShrDateReadings readings = orders.read(text, target.type != RFValueType::datetime);
-        const bool isDate = !readings.orders().empty();
-        seen.hasWords |= !isDate && !rfIsDateTime(target.type);
-        for (size_t order = 0; order < readings.size(); ++order)
-            seen.orders[order] &= readings[order] || !isDate;
+            seen.hasLargeNumbers = sizeOf(number.withPoint ? *number.withPoint : *number.withComma) > 1;
+    } else if (isText && rfIsDateTime(target.type)) {
+        m_hasHalves |= rfHasHalfOfDay(text);
+        if (const ShrDateReadings day = orders.read(text, target.type != RFValueType::datetime); !day.orders().empty())
+            return seen.see(day);
         const char16_t tens = text.size() > 1 ? text[text.size() - 2] : u'1';
-        seen.hasShortDays |= !isDate && !text.empty() && ShrIsDigit(text.back()) &&
-                             (!ShrIsDigit(tens) || (tens == u'0' && ShrIsDigit(text[0])));
+        seen.hasShortDays |=
+            !text.empty() && ShrIsDigit(text.back()) && (!ShrIsDigit(tens) || (tens == u'0' && ShrIsDigit(text[0])));
+    } else if (isText && !seen.isOther) {
+        lookBeside(seen, ShrTrim(text), target.type != RFValueType::none);
     }
+}
+
+// Texts, and what is left out. Some databases keep days as texts.
+void RFFieldFacts::lookBeside(Values& seen, std::u16string_view text, bool isTaken) {
+    m_hasHalves |= rfHasHalfOfDay(text);
+    if (text.empty() || rfMeansNothing(text, RFValueType::number))
+        return;
+    if (const ShrDateReadings day = orders.read(text, true); !day.orders().empty())
+        return seen.see(day);
+    seen.hasWords |= isTaken;
+    if (const ShrNumberReadings number = rfReadNumberOfFile(text, false, m_region);
+        number.withPoint || number.withComma)
+        return seen.see(number);
+    const RFFileWays::Orders ofZone = rfOrdersBeside(text);
+    seen.isOther = ofZone.none();
+    seen.orders &= ofZone;
 }

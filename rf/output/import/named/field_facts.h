@@ -1,10 +1,12 @@
-// What the values of each field show together, where one alone leaves it open: whether days or months come first, which
-// sign parts the fraction, and whether NULL is a word. The file is read for it once, when it is first asked for.
+// What a file shows where one value alone leaves it open: whether days or months come first, which sign parts the
+// fraction, and whether NULL is a word. The file is read for it once, when it is first asked for. A program writes all
+// days and numbers in one way: the value's field tells it, or else the others, the headings and the separators. Only
+// where nothing does, the user's region counts.
 #pragma once
 
+#include "rf/output/import/named/file_ways.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/select_answer.h"
-#include "runtime/text/readings.h"
 #include "runtime/value/value.h"
 
 #include <optional>
@@ -37,30 +39,35 @@ public:
     std::vector<RFFileField> fields; // as many as there are names; known before the first value
     const ShrDateOrders orders;
 
-    struct Values {
-        std::array<bool, 3> orders = {true, true, true}; // in which all of its dates can be read
-        // All of its numbers can be read with this sign before their fractions. Where both are possible, other fields
-        // may tell.
-        bool hasPoint = true, hasComma = true;
+    struct Values : RFFileWays {
         bool hasLargeNumbers = false;            // above 1 without a sign for per cents
         bool hasTaken = false, hasGiven = false; // where it tells debit or credit
         // Something in it is no number, or begins with a zero as codes do; or no date; or neither debit nor credit.
         bool hasWords = false;
+        bool isOther = false;         // neither numbers nor days, nor zones: it tells nothing of these
         bool hasShortDays = false;    // "Jan 5", so "Jan 26" beside it is a day, too, and no month of 2026
         bool hasMilliseconds = false; // its moments are no seconds: they would be thousands of years away
     };
     const Values& of(size_t field);
+    // In which the values of a field are written. None where it has several.
+    RFFileWays waysOf(size_t field);
+    const RFFileWays& ofAll() const { return m_all; }    // none where fields are written in several ways
+    bool hasHalvesOfDays() const { return m_hasHalves; } // "9:05 PM"
     // The word stands in fields of numbers or dates, where it can only mean no value. Then it means the same in texts.
     bool isNoValue(std::u16string_view word);
 
-    void readAgain(const std::function<void(const RFNamedRows&)>& look) const; // all rows, up to one that is damaged
+    // All rows, up to one that is damaged. Gives what they are read from.
+    std::unique_ptr<RFNamedRows> readAgain(const std::function<void(const RFNamedRows&)>& look) const;
 
 private:
     void readAll();
     void look(Values& seen, const RFNamedValue& value, const RFFileField& target);
+    void lookBeside(Values& seen, std::u16string_view text, bool isTaken);
 
     const ShrRegion m_region;
     const Opener m_openAgain;
     std::vector<Values> m_values; // by field, once they are known
+    RFFileWays m_all;
+    bool m_hasHalves = false;
     std::set<std::u16string, std::less<>> m_wordsForNothing;
 };

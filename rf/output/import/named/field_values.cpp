@@ -33,10 +33,12 @@ constexpr RFGuess kWord = {true, kTextOrNothing},                               
     kMonthOnly = {false, u": a month stands for its first day"},                    // Jan 2026
     kYearLeftOut = {false, u": days without a year are those of this year"},
                   kCentury = {false, u": years of two digits are those from 1950 to 2049"},
-                  kOrder = {false, u", as your region writes it, and not "},                               // 03/02/2026
-    kClock = {false, u": the column keeps no time of day"}, kNoDay = {false, u"no day yet, as beside it"}, // Pending
-    kZero = {false, u". Leave the field empty where there is no amount"},                                  // -
-    kPercent = {false, u", and not "},                                                                     // 19%
+                  kOrder = {false, u", as your region writes it, and not "}, // 03/02/2026
+    kOfColumn = {false, u", as its column has it. Other columns have days or numbers in another way"},
+                  kClock = {false, u": the column keeps no time of day"},
+                  kNoDay = {false, u"no day yet, as beside it"},                                 // Pending
+    kZero = {false, u". Leave the field empty where there is no amount"},                        // -
+    kPercent = {false, u", and not "},                                                           // 19%
     kShortened = {true, u"a long number that a spreadsheet has shortened: save all its digits"}, // 4.00638E+12
     kNumberOfNobody = {true, u", and not ", u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"},
                   kTooFine = {true, u", as files with commas have it, and not ", // 1.250 as money
@@ -191,27 +193,36 @@ bool RFFieldValues::putReading(std::u16string_view text, const Reading& reading)
     return plain.empty() ? m_items.putNull(m_column) : m_items.put(m_column, plain);
 }
 
-// Finds the order of day and month from the column's other dates, or else from the signs in the date and the user's
-// region. The order that is meant comes first. False when it stays open, as in a column with dates of both kinds.
-bool RFFieldValues::findOrder(std::u16string_view text, std::vector<ShrDateOrder>& orders) {
-    const auto isForeign = [&](ShrDateOrder order) { return !m_facts.of(m_field).orders[size_t(order)]; };
-    const bool isMixed = std::ranges::all_of(orders, isForeign);
-    if (!isMixed)
-        std::erase_if(orders, isForeign);
-    if (orders.size() == 1)
-        return true;
-    const std::optional<ShrDateOrder> usual = isMixed ? std::nullopt : m_facts.orders.usual(text);
+// The orders in which the date may be meant, the most likely one first: that of the file, or else that of the user's
+// region. None when it stays open, as in a column with dates of both kinds.
+std::vector<ShrDateOrder> RFFieldValues::ordersMeant(std::u16string_view text, const ShrDateReadings& readings) {
+    const RFFileWays ofFile = m_facts.waysOf(m_field);
+    RFFileWays ways;
+    ways.see(readings);
+    ways.narrow(ofFile);
+    std::vector<ShrDateOrder> orders = readings.orders();
+    std::erase_if(orders, [&](ShrDateOrder order) { return !ways.orders[size_t(order)]; });
+    if (orders.size() == 1) {
+        if (m_facts.ofAll().orders.none())
+            guess(kOfColumn, text, readings.daysIn(orders));
+        return orders;
+    }
+    // Who writes 5.1.2026 and 17:05 has not written 5/1/2026 5:05 PM.
+    const bool isOfRegion = !m_facts.hasHalvesOfDays() || text.find(u'/') == text.npos ||
+                            m_region.shortDate.find(u'/') != std::u16string::npos;
+    const std::optional<ShrDateOrder> usual =
+        ofFile.orders.any() && isOfRegion ? m_facts.orders.usual(text) : std::nullopt;
     const auto isUsual = [&](ShrDateOrder order) { return order == usual; };
-    const bool isFound = std::ranges::any_of(orders, isUsual);
+    if (std::ranges::none_of(orders, isUsual))
+        return {};
     std::ranges::stable_partition(orders, isUsual);
-    return isFound;
+    return orders;
 }
 
 RFFieldValues::Reading RFFieldValues::readDate(std::u16string_view text) {
     const bool isForDay = m_type != RFValueType::datetime;
     const ShrDateReadings readings = m_facts.orders.read(text, isForDay);
-    std::vector<ShrDateOrder> orders = readings.orders();
-    if (orders.empty()) {
+    if (readings.orders().empty()) {
         if (const std::optional<RFDateTime> first = m_facts.orders.firstDayOf(text)) {
             guess(kMonthOnly, text, rfDateTimeText(*first));
             return {rfDateTimeText(*first)};
@@ -224,10 +235,14 @@ RFFieldValues::Reading RFFieldValues::readDate(std::u16string_view text) {
         }
         return {std::u16string(text)};
     }
-    if (readings.areSame())
-        orders.resize(1);
-    else if (!findOrder(text, orders))
-        return {{}, u"it may be " + readings.daysIn(orders)};
+    const std::vector<ShrDateOrder> orders =
+        readings.areSame() ? std::vector{readings.orders().front()} : ordersMeant(text, readings);
+    if (orders.empty())
+        return {{},
+                u"it may be " + readings.daysIn(readings.orders()) +
+                    (m_facts.waysOf(m_field).orders.none()
+                         ? u", as its column has both"
+                         : u". LC_ALL=en_GB.UTF-8 says that the day comes first, and LC_ALL=en_US.UTF-8 the month")};
     if (!m_told.contains(&kCentury) && !shrHasWholeYear(text))
         guess(kCentury, text, readings.daysIn({orders.front()}));
     if (!m_told.contains(&kOrder) && orders.size() > 1 && !m_facts.orders.isToldBySigns(text))
@@ -265,8 +280,8 @@ RFFieldValues::Reading RFFieldValues::readNumber(std::u16string_view text) {
     return reading;
 }
 
-// The column's other numbers tell which sign stands before the fraction, or else the user's region does. A number that
-// fits neither stays as it is, and is refused.
+// The file tells which sign stands before the fraction, or else the user's region does. A number that fits neither
+// stays as it is, and is refused.
 RFFieldValues::Reading RFFieldValues::readAmount(std::u16string_view text) {
     if (isPlain(text, m_region.decimalPoint))
         return {std::u16string(text)};
@@ -287,28 +302,35 @@ RFFieldValues::Reading RFFieldValues::readAmount(std::u16string_view text) {
         std::ranges::replace(number, u'.', m_region.decimalPoint);
         return number;
     };
-    const bool hasComma = m_usesCommas && !m_rows.hasCommas;
+    const bool hasComma = m_usesCommas && m_rows.separator != u',';
     const auto& [usual, other] = hasComma ? std::pair(readings.withComma, readings.withPoint)
                                           : std::pair(readings.withPoint, readings.withComma);
     if (usual == other || !other)
         return {usual ? inRegion(*usual) : std::u16string(text)};
-    const RFFieldFacts::Values& all = m_facts.of(m_field);
-    const bool isUsual = hasComma ? all.hasComma : all.hasPoint, isOther = hasComma ? all.hasPoint : all.hasComma;
-    if (isOther && !(isUsual && usual))
-        return {inRegion(*other)};
-    if (!usual)
-        return {std::u16string(text)};
-    if (isOther && digitsKept != 0 && shrNumbersMeant(text, m_region, digitsKept).size() > 1)
+    RFFileWays ways = m_facts.waysOf(m_field);
+    if (!usual) // "2.5", unless 2,5 stands there, too
+        return {ways.points.any() ? inRegion(*other) : std::u16string(text)};
+    const bool mayBeMoney = digitsKept >= 0 && digitsKept < 3, hasCommas = m_rows.separator == u',';
+    const RFFileWays::Points thousands = text.find(u',') == text.npos ? RFFileWays::kComma : RFFileWays::kPoint;
+    if (mayBeMoney && !readings.currency.empty()) // "1.250 €"
+        ways.narrow({.points = thousands});
+    if (m_rows.separator == u';' && thousands == RFFileWays::kPoint) // nobody puts them where "1,250" has thousands
+        ways.narrow({.points = RFFileWays::kComma});
+    if (ways.points.count() == 1) {
+        const std::u16string meant =
+            inRegion(ways.points == RFFileWays::kComma ? *readings.withComma : *readings.withPoint);
+        if (m_facts.ofAll().points.none())
+            guess(kOfColumn, text, meant);
+        return {meant};
+    }
+    if (ways.points.none() || (digitsKept != 0 && shrNumbersMeant(text, m_region, digitsKept).size() > 1))
         return {{}, u"it may be " + *usual + u" or " + *other};
-    const bool isTooFine = m_rows.hasCommas && m_usesCommas && digitsKept < 3; // "250.000" of money
-    if (isTooFine && !readings.currency.empty())                               // and "250.000 €" is no fraction
-        return {inRegion(*other)};
-    if (isOther)
-        guess(isTooFine                ? kTooFine
-              : m_rows.hasCommas       ? kNumberOfCommas
-              : rfHasCountry(m_region) ? kNumberOfRegion
-                                       : kNumberOfNobody,
-              text, inRegion(*usual), inRegion(*other));
+    const bool isTooFine = hasCommas && m_usesCommas && mayBeMoney; // "250.000"
+    guess(isTooFine                ? kTooFine
+          : hasCommas              ? kNumberOfCommas
+          : rfHasCountry(m_region) ? kNumberOfRegion
+                                   : kNumberOfNobody,
+          text, inRegion(*usual), inRegion(*other));
     // no more than zeros
     return {inRegion(isTooFine && digitsKept == 0 ? usual->substr(0, usual->find(u'.')) : *usual)};
 }

@@ -39,7 +39,7 @@ private:
     bool isWord(std::u16string_view text);
     bool isSaidBeside();
     bool isDayAmongTexts(std::u16string_view text);
-    bool findOrder(std::u16string_view text, std::vector<ShrDateOrder>& orders);
+    std::vector<ShrDateOrder> ordersMeant(std::u16string_view text, const ShrDateReadings& readings);
     Reading readDate(std::u16string_view text);
     Reading readAmount(std::u16string_view text);
     Reading readNumber(std::u16string_view text);

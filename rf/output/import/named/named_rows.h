@@ -55,11 +55,12 @@ public:
     std::u16string doubt;      // the same, where something else may be meant
     std::u16string doubtAtEnd; // the same, known behind the last row
     std::u16string hint;       // why its names may look strange
+    std::u16string preamble;   // the lines above its names
     std::u16string part;       // what some of its rows are called, such as a day, and no field has
     bool hasNames = true;
     bool hasPlainNumbers = true; // with a point, whatever the region
     bool isBelowBlank = false;   // the row: a line without values stands above it
-    bool hasCommas = false;      // between the fields: whoever writes them so mostly has points in the numbers
+    char16_t separator = 0;      // between the fields of a text
     // Moments are counted in milliseconds, and as if local times were UTC, as libraries for tables do it.
     bool hasMomentsOfTables = false;
 

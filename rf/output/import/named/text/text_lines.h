@@ -25,7 +25,7 @@ public:
     // The lines may tell their separator: that of the next one counts, unless the file has named it.
     void findSeparator(const ShrRegion& region);
     bool hasTabs() const { return m_separator == u'\t'; }
-    bool hasCommas() const { return m_separator == u','; }
+    char16_t separator() const { return m_separator; }
     void readLine();
     void takeLineEnd();
 

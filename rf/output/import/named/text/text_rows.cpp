@@ -46,7 +46,7 @@ public:
             (rfIsCodePageChosen() ? remark : doubt) = doubtOf(broken);
         m_namesLine = m_rowLine;
         m_headings = m_lines.fields().size();
-        hasCommas = m_lines.hasCommas();
+        separator = m_lines.separator();
         m_areFormulas = textOf(m_lines.fields()[0]).starts_with(kFormula);
         if (hasNames)
             names = lineAsNames();
@@ -100,9 +100,11 @@ public:
             readLine();
             if (m_rowLine >= m_namesLine)
                 break;
+            for (const RFTextLines::Field& field : m_lines.fields())
+                preamble.append(m_lines.textOf(field)) += u' ';
         }
         m_headings = m_lines.fields().size();
-        hasCommas = m_lines.hasCommas();
+        separator = m_lines.separator();
         leaveOutCopies();
     }
 

@@ -1,0 +1,65 @@
+#include "rf/output/import/named/file_ways.h"
+
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+void RFFileWays::see(const ShrDateReadings& day) {
+    for (size_t order = 0; order < day.size(); ++order)
+        orders[order] = orders[order] && day[order];
+}
+
+void RFFileWays::see(const ShrNumberReadings& number) {
+    points &= (number.withPoint ? kPoint : 0) | (number.withComma ? kComma : 0);
+}
+
+void RFFileWays::add(const RFFileWays& other) {
+    orders &= other.orders;
+    points &= other.points;
+}
+
+void RFFileWays::narrow(const RFFileWays& fact) {
+    if ((orders & fact.orders).any())
+        orders &= fact.orders;
+    if ((points & fact.points).any())
+        points &= fact.points;
+}
+
+RFFileWays::Orders rfOrdersNamed(std::u16string_view heading) {
+    constexpr std::u16string_view kSigns = u"/.-";
+    const std::u16string text = ShrLower(heading);
+    const auto isSign = [&](size_t at) { return at < text.size() && kSigns.find(text[at]) != kSigns.npos; };
+    for (size_t month = text.find(u"mm"); month != text.npos; month = text.find(u"mm", month + 2))
+        if (isSign(month + 2) && isSign(month + 5))
+            return RFFileWays::kMonthFirst;
+        else if (month > 2 && isSign(month - 1) && isSign(month + 2))
+            return text[month - 2] == u'y' ? RFFileWays::kYearFirst : RFFileWays::kDayFirst;
+    return {};
+}
+
+RFFileWays::Orders rfOrdersBeside(std::u16string_view zone) {
+    constexpr std::u16string_view kDayFirst[] = {u"GMT", u"BST", u"CET", u"CEST", u"MEZ", u"MESZ"},
+                                  kMonthFirst[] = {u"PST", u"PDT", u"MST", u"MDT", u"CST", u"CDT", u"EST", u"EDT"};
+    return std::ranges::count(kDayFirst, zone) > 0     ? RFFileWays::kDayFirst
+           : std::ranges::count(kMonthFirst, zone) > 0 ? RFFileWays::kMonthFirst
+                                                       : 0;
+}
+
+bool rfIsInOtherLanguage(std::u16string_view heading) {
+    constexpr size_t kShortest = 3; // and no "µg"
+    size_t letters = 0;
+    bool hasOther = false;
+    for (const char16_t c : heading) {
+        letters = ShrIsAlphabetic(c) ? letters + 1 : 0;
+        hasOther = letters > 0 && (hasOther || c > u'z');
+        if (hasOther && letters >= kShortest)
+            return true;
+    }
+    return false;
+}
+
+bool rfHasHalfOfDay(std::u16string_view time) {
+    constexpr size_t kLength = 4; // "5 PM"
+    return time.size() > kLength && time.back() == u'M' && ShrIsDigit(time[time.size() - kLength]);
+}
