@@ -98,7 +98,7 @@ bool rfTellsSide(std::u16string_view heading, std::u16string_view word, bool has
 }
 
 std::optional<bool> rfMayGoOut(std::u16string_view word) {
-    const std::u16string plain = word.size() == 1 ? std::u16string(word) : rfPlainName(word);
+    const std::u16string plain = rfPlainName(word);
     const auto isIn = [&](std::u16string_view words) { // also several: "Withdrawals", "Wypłaty"
         constexpr size_t kShortest = 6;
         return isAmong(words, plain) ||
@@ -133,8 +133,6 @@ bool rfNamesBalance(std::u16string_view heading) {
 
 bool rfNamesWords(std::u16string_view heading, std::span<const std::u16string> words) {
     const size_t parting = heading.find(u'/');
-    if (parting == heading.npos)
-        return false;
     const auto fit = [](std::u16string_view name, std::u16string_view word) {
         return shrBeginsWith(name, word) || shrBeginsWith(word, name);
     };

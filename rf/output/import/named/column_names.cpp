@@ -103,8 +103,6 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
             all[3].clear();
             if (!isDocument)
                 all[1].clear();
-        } else if (isDocument) { // they name columns as the report does
-            std::swap(all[0], all[1]);
         }
         for (std::u16string& name : all)
             if (!name.empty() && format == RFFileFormat::xml)

@@ -10,8 +10,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <unicode/ucurr.h>
-#include <unicode/uloc.h>
 
 ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, const ShrRegion& region) {
     const auto isWord = [](char16_t c) { return ShrIsAlphabetic(c) || ShrIsDigit(c); };
@@ -48,16 +46,6 @@ bool rfMeansNothing(std::u16string_view text, RFValueType type) {
 bool rfHasCountry(const ShrRegion& region) {
     const auto isSet = [](std::u16string_view key) { return !ShrProfileGetString(u"intl", key).empty(); };
     return !region.language.empty() || !cvUserLanguage().empty() || isSet(u"sShortDate") || isSet(u"iDate");
-}
-
-bool rfHasNoCents(const ShrRegion& region) {
-    const std::string language = region.language.empty() ? cvUserLanguage() : region.language;
-    UErrorCode error = U_ZERO_ERROR;
-    char locale[ULOC_FULLNAME_CAPACITY] = {}; // "vi_Latn_VN" of "vi"
-    char16_t currency[4] = {};
-    uloc_addLikelySubtags(language.c_str(), locale, int32_t(std::size(locale)), &error);
-    ucurr_forLocale(locale, currency, int32_t(std::size(currency)), &error);
-    return ucurr_getDefaultFractionDigitsForUsage(currency, UCURR_USAGE_CASH, &error) == 0 && U_SUCCESS(error);
 }
 
 static double sizeOf(std::u16string_view number) {

@@ -28,8 +28,6 @@ bool rfMeansNothing(std::u16string_view text, RFValueType type);
 
 // False for the settings that programs fall back to without a country: they say nothing of how the user writes.
 bool rfHasCountry(const ShrRegion& region);
-// As in Vietnam and Chile: "250.000" is no amount with three digits behind the point there.
-bool rfHasNoCents(const ShrRegion& region);
 
 class RFFieldFacts {
 public:

@@ -257,15 +257,12 @@ private:
     RFFileQuestions::Fields fieldsOfQuestions() {
         RFFileQuestions::Fields fields;
         std::vector<RFFileQuestions::Field> whole;
-        const bool areWhole = rfHasNoCents(m_region);
         for (const Target& target : m_targets) {
             const bool isNumber = rfIsNumeric(typeOf(target.column));
-            if (isNumber && isKey(target.column))
-                fields.keys |= RFFileAmounts::bitOf(target.field);
-            else
-                (!isNumber                             ? fields.texts
-                 : areWhole || isAmount(target.column) ? fields.numbers
-                                                       : whole)
+            if (!isNumber || !isKey(target.column))
+                (!isNumber                 ? fields.texts
+                 : isAmount(target.column) ? fields.numbers
+                                           : whole)
                     .push_back({target.field, target.column, m_rows.names[target.field], target.said});
             for (const Target::Source& source : target.sources)
                 if (source.word.empty())
@@ -280,15 +277,13 @@ private:
             if (rfSideNamed(name))
                 fields.leftOut.push_back({RFFileQuestions::Field::kUnread, 0, name});
         fields.empty = m_empty;
-        const auto isNumber = [this](int column) { return rfIsNumeric(typeOf(column)) && !isKey(column); };
-        const auto number = std::ranges::find_if(m_empty, isNumber);
-        const auto amount =
-            std::ranges::find_if(m_empty, [&](int column) { return isNumber(column) && isAmount(column); });
-        fields.isEmptyForCertain = fields.areWhole && amount != m_empty.end();
-        if (amount != m_empty.end())
-            fields.emptyAmount = *amount;
-        else if (fields.areWhole && number != m_empty.end())
-            fields.emptyAmount = *number;
+        for (const int column : m_empty)
+            if (isAmount(column) && !isKey(column) && !fields.isEmptyForCertain) {
+                fields.emptyAmount = column;
+                fields.isEmptyForCertain = fields.areWhole;
+            } else if (fields.areWhole && fields.emptyAmount == 0 && rfIsNumeric(typeOf(column)) && !isKey(column)) {
+                fields.emptyAmount = column;
+            }
         return fields;
     }
 
@@ -353,7 +348,8 @@ private:
     }
 
     // For a line that is refused. One with two amounts is no row for certain.
-    std::u16string wayOut(bool isNone = false) const {
+    std::u16string wayOut(bool isNone = false) {
+        m_questions->finish(m_format == RFFileFormat::text, m_strangers);
         const std::u16string way = m_questions->selectWithout(isNone);
         return way.empty() ? u"" : u". If the line is no row, let a select leave it out: " + way;
     }

@@ -78,24 +78,19 @@ std::u16string RFFileQuestions::numberOf(size_t row) const {
     return place.substr(place.rfind(u' ') + 1);
 }
 
-// The first text, or one that others do not share: a total may stand beside the number of its order.
-const RFFileQuestions::Field* RFFileQuestions::nameFieldOf(size_t row, const Names& shared) const {
+const RFFileQuestions::Field* RFFileQuestions::nameFieldOf(size_t row) const {
     const Field* first = nullptr;
-    for (const Field& field : m_fields.texts) {
-        const std::u16string_view text = textAt(row, field);
-        if (isDay(field) || text.empty())
-            continue;
-        if (!isNumbered(text) && !isShared(shared, field, rfNameOfLines(text)))
-            return &field;
-        first = first ? first : &field;
-    }
+    for (const Field& field : m_fields.texts)
+        if (const std::u16string_view text = textAt(row, field); !isDay(field) && !text.empty())
+            if (first = first ? first : &field; !isNumbered(text)) // the next ones have other numbers
+                return &field;
     return first;
 }
 
 // "Line 7, "Total","
-std::u16string RFFileQuestions::placeOf(size_t row, const Names& shared) const {
+std::u16string RFFileQuestions::placeOf(size_t row) const {
     const std::u16string place = ShrUpper(m_unit.substr(0, 1)) + m_unit.substr(1) + u' ' + numberOf(row);
-    const Field* const named = nameFieldOf(row, shared);
+    const Field* const named = nameFieldOf(row);
     return named ? place + u", \"" + ShrOnOneLine(textAt(row, *named)) + u"\"," : place;
 }
 

@@ -28,6 +28,9 @@ private:
     struct Question;
     static const Question kQuestions[];
 
+    // Neither asked about before, nor a row as the select says.
+    bool isOpen(const Asked& asked, size_t row) const { return !isRightLine(row) && !asked.lines.contains(row); }
+
     void askForFile(Asked& asked) const;
     void askForForeign(Asked& asked) const;
     void askForKeys(Asked& asked) const;
@@ -44,16 +47,9 @@ private:
     void askForSigns(Asked& asked) const;
 
     // How a message names lines
-    using Names = std::map<const Field*, std::set<std::u16string>>; // of lines, by field
-    static bool isShared(const Names& shared, const Field& field, const std::u16string& name) {
-        const auto names = shared.find(&field);
-        return names != shared.end() && names->second.contains(name);
-    }
-    Names sharedNamesOf(const std::set<size_t>& lines) const;
-    const Field* nameFieldOf(size_t row, const Names& shared = {}) const; // or null
+    const Field* nameFieldOf(size_t row) const; // or null
     std::u16string numberOf(size_t row) const;
-    std::u16string placeOf(size_t row, const Names& shared = {}) const;
-    std::set<std::u16string> namesOf(const std::set<size_t>& lines, const Names& shared) const;
+    std::u16string placeOf(size_t row) const;
 
     // The selects that answer
     // With more parts in the name of the column. Empty where it would not be read like that.
@@ -65,9 +61,12 @@ private:
     std::u16string ifLinesAreRight(const std::set<size_t>& lines) const;
     bool areParts(const std::set<size_t>& lines) const;
     std::u16string leaveOutWithout(const Field& field) const;
-    std::vector<std::u16string> statesOf(const std::set<size_t>& lines) const;
-    std::map<int, std::u16string> nameColumns(const std::set<size_t>& lines, const std::set<size_t>& rows) const;
-    std::u16string selectNamed(const std::set<size_t>& lines, const std::set<size_t>& rows = {}) const;
+    std::vector<RFSelectAnswer::Part> statesOf(const std::set<size_t>& lines) const;
+    struct LineNames {
+        std::map<int, std::u16string> columns = {};
+        std::set<std::u16string> names = {}; // in quotes
+    };
+    LineNames nameLines(const std::set<size_t>& lines, const std::set<size_t>& rows = {}) const;
     std::u16string leaveOutNamed(const std::set<size_t>& lines, const std::set<size_t>& unsure = {}) const;
     std::u16string selectSides(size_t amount, size_t side, const std::set<size_t>& out) const;
     std::u16string selectSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const;

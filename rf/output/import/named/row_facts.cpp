@@ -49,11 +49,7 @@ SumName sumNameOf(std::u16string_view text) {
 // "1.250" may be more or less than two. It is only compared.
 int64_t unitsOf(std::u16string_view text) {
     const ShrNumberReadings readings = shrReadNumberInAnyWay(text, *ShrUserRegion()); // "Rp 85.000"
-    const auto isWhole = [](const std::optional<std::u16string>& number) {
-        return number && number->find(u'.') == number->npos;
-    };
-    const std::optional<std::u16string>& number =
-        isWhole(readings.withComma) || !readings.withPoint ? readings.withComma : readings.withPoint;
+    const std::optional<std::u16string>& number = readings.withComma ? readings.withComma : readings.withPoint;
     return number ? RFFileAmounts::unitsOf(RFDecimal::fromText(*number)) : kNone;
 }
 
@@ -83,14 +79,11 @@ RFRowFacts::RFRowFacts(RFRowframe& report, const RFNamedRows& rows, Fields field
       m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()) {
     if (!m_fields.texts.empty())
         m_first = &*std::ranges::min_element(m_fields.texts, {}, &Field::number);
-    for (const Field& field : m_fields.numbers)
-        if (m_first && field.number < m_first->number)
-            m_fields.keys |= RFFileAmounts::bitOf(field.number);
     for (const Field& field : m_fields.texts) {
         if (const RFValueType type = m_table.columns[size_t(field.column)].type;
             type == RFValueType::date || type == RFValueType::datetime)
             m_days.insert(field.column);
-        if (field.answer && !field.goesOn())
+        if (field.answer)
             for (const auto& [text, isTaken] : field.answer->parts)
                 if (!isTaken)
                     m_right.emplace_back(&field, text);
@@ -100,11 +93,9 @@ RFRowFacts::RFRowFacts(RFRowframe& report, const RFNamedRows& rows, Fields field
 // "10:20:30" or "b7f3a9d2-0c41": nobody writes that by hand, line for line.
 static bool isStamp(std::u16string_view text) {
     constexpr size_t kShortestCode = 12;
-    const size_t colon = text.find(u':');
-    const bool isTime = colon != text.npos && colon > 0 && ShrIsDigit(text[colon - 1]) && text.size() > colon + 3 &&
-                        text[colon + 3] == u':';
-    return isTime || (text.size() >= kShortestCode && text.find(u' ') == text.npos &&
-                      std::ranges::any_of(text, ShrIsDigit) && std::ranges::any_of(text, ShrIsAlphabetic));
+    return std::ranges::count(text, u':') > 1 ||
+           (text.size() >= kShortestCode && text.find(u' ') == text.npos && std::ranges::any_of(text, ShrIsDigit) &&
+            std::ranges::any_of(text, ShrIsAlphabetic));
 }
 
 uint64_t RFRowFacts::filledOf(const RFNamedRows& rows) {
@@ -133,10 +124,8 @@ void RFRowFacts::addRow(int row) {
     if (m_firstRow < 0)
         m_firstRow = row;
     m_unit = rows.at().unit;
-    constexpr size_t kManyFields = 11; // besides the months of a year
-    m_hasManyFields = rows.names.size() >= kManyFields + m_fields.numbers.size();
     for (size_t field = 0; field < RFFileAmounts::kBits && m_stamps >> field != 0; ++field)
-        if ((m_stamps >> field & 1) != 0 && !isStamp(rows.trimmed(field)))
+        if (!isStamp(rows.trimmed(field)))
             m_stamps &= ~RFFileAmounts::bitOf(field);
     m_units.clear();
     for (size_t i = 0; i < m_fields.numbers.size(); ++i) {
@@ -148,20 +137,10 @@ void RFRowFacts::addRow(int row) {
     }
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         m_units.push_back(m_leftOut[i].read(rows.trimmed(m_fields.leftOut[i].number)));
-    const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
-    m_nameless += std::ranges::all_of(m_fields.texts, isBlank);
     m_amounts.add(m_units, filledOf(rows));
-    m_records.push_back(m_first && isNumbered(rows.trimmed(m_first->number)));
-    m_numberedRows += m_records.back();
-    m_namedRows += m_first && !rows.trimmed(m_first->number).empty();
-    const size_t last = m_amounts.rows() - 1;
     const auto hasDigit = [](const RFNamedValue& value) { return std::ranges::any_of(value.text, ShrIsDigit); };
-    if (rows.isBelowBlank && last > 0 && !m_belowBlank && std::ranges::none_of(rows.values, hasDigit))
-        m_belowBlank = last;
-    if (m_records.back())
-        m_ofRecords &= m_amounts.filled(last);
-    if (hasAmount(last))
-        ++m_bySides[std::min<size_t>(std::popcount(m_amounts.filled(last) & m_fields.sides), m_bySides.size() - 1)];
+    if (rows.isBelowBlank && !m_belowBlank && std::ranges::none_of(rows.values, hasDigit))
+        m_belowBlank = m_amounts.rows() - 1;
     const auto isKnown = [&](const Field& field) {
         return !isKey(field.column) && field.number < rows.values.size() &&
                rows.values[field.number].kind != RFNamedValue::Kind::missing;
@@ -235,9 +214,8 @@ bool RFRowFacts::isRightLine(size_t row) const {
 // "State=REVERTED"
 bool RFRowFacts::isBeside(size_t row, std::u16string_view state) const {
     for (size_t i = 0; i < m_leftOut.size(); ++i)
-        if (const LeftOut& beside = m_leftOut[i];
-            beside.isRead && beside.byRow[row] > 0 &&
-            m_fields.leftOut[i].name + u'=' + beside.words[beside.byRow[row] - 1] == state)
+        if (m_leftOut[i].isRead && !m_leftOut[i].wordAt(row).empty() &&
+            m_fields.leftOut[i].name + u'=' + std::u16string(m_leftOut[i].wordAt(row)) == state)
             return true;
     return false;
 }
@@ -250,10 +228,10 @@ RFFileSums::Named RFRowFacts::nameOf(size_t row) const {
         texts += isFilled(m_amounts.filled(row), field); // else the day may be that of the line above
         sum = std::max(sum, sumNameOf(text));
     }
-    return sum >= SumName::ends                                                         ? Named::sum
-           : sum != SumName::none || (texts == 0 && 3 * m_nameless <= m_amounts.rows()) ? Named::maybe
-           : texts > 1                                                                  ? Named::other
-                                                                                        : Named::alone;
+    return sum >= SumName::ends                 ? Named::sum
+           : sum != SumName::none || texts == 0 ? Named::maybe
+           : texts > 1                          ? Named::other
+                                                : Named::alone;
 }
 
 // "Total" alone, whatever its number.
@@ -278,23 +256,21 @@ bool RFRowFacts::hasBalance(size_t amount) const {
 
 // Whole numbers may be years, codes or pieces. None of them is below 0, and no balance follows them.
 bool RFRowFacts::isMoney(size_t number) const {
-    return !m_fields.areWhole || hasSigns(number) || hasBalance(number);
+    return !m_fields.areWhole || hasBalance(number);
 }
 
 std::vector<std::u16string> RFRowFacts::currenciesLeftOut() const {
     constexpr size_t kLengthOfCode = 3;
     const auto isCurrency = [](const std::u16string& word) {
-        return word.size() == kLengthOfCode && word == ShrUpper(word) &&
-               shrReadNumberInAnyWay(u"1 " + word, *ShrUserRegion()).currency == word;
+        return word.size() == kLengthOfCode && shrReadNumberInAnyWay(u"1 " + word, *ShrUserRegion()).currency == word;
     };
     const auto isNamed = [this](const std::u16string& word) { // "Amount (EUR)"
         return m_fields.amounts > 0 && m_rows.names[m_fields.numbers[0].number].find(word) != word.npos;
     };
     std::vector<std::u16string> all;
     for (size_t i = 0; i < m_leftOut.size(); ++i)
-        if (const std::vector<std::u16string>& words = m_leftOut[i].words; m_leftOut[i].isRead && words.size() > 1 &&
-                                                                           std::ranges::all_of(words, isCurrency) &&
-                                                                           std::ranges::none_of(words, isNamed))
+        if (const std::vector<std::u16string>& words = m_leftOut[i].words;
+            words.size() > 1 && std::ranges::all_of(words, isCurrency) && std::ranges::none_of(words, isNamed))
             all.push_back(m_fields.leftOut[i].name + u" has " + words[0] + u" and " + words[1]);
     return all;
 }
@@ -326,7 +302,7 @@ bool RFRowFacts::isNameWrittenOnce() const {
     constexpr size_t kShortest = 3;
     std::set<std::u16string_view> names;
     size_t blank = 0;
-    for (size_t row = 0; row < m_amounts.rows() && (m_fields.amounts > 0 || !m_days.empty()); ++row)
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
         if (const std::u16string_view name = textAt(row, *m_first); name.empty())
             ++blank;
         else if (name.size() < kShortest || !names.insert(name).second)
@@ -337,7 +313,7 @@ bool RFRowFacts::isNameWrittenOnce() const {
 // Where records begin with a day, a number or a name, and this line does not.
 bool RFRowFacts::lacksBeginning(size_t row) const {
     const uint64_t filled = m_amounts.filled(row);
-    if (!m_first || (filled & m_fields.keys) != 0 || m_first->isRight() || m_first->goesOn())
+    if (!m_first || m_first->isRight() || m_first->goesOn())
         return false;
     return m_ofRecords == kAll ? !isFilled(filled, *m_first) && m_isWrittenOnce : (m_ofRecords & ~filled) != 0;
 }
@@ -354,8 +330,8 @@ bool RFRowFacts::lacksDay(size_t row) const {
 
 // The day, or a customer, stands alone above the records.
 bool RFRowFacts::isBeginningAbove(size_t row) const {
-    return m_first && isAlone(row) && isFilled(m_amounts.filled(row), *m_first) && row + 1 < m_amounts.rows() &&
-           !isFilled(m_amounts.filled(row + 1), *m_first) && lacksBeginning(row + 1);
+    return m_first && isAlone(row) && row + 1 < m_amounts.rows() && isFilled(m_amounts.filled(row), *m_first) &&
+           lacksBeginning(row + 1);
 }
 
 // "Bakery", with its articles below it, and then another one.
@@ -380,22 +356,23 @@ bool RFRowFacts::isOdd(size_t row) const {
     const uint64_t usual = m_amounts.filled(m_amounts.rows() / 2);
     const bool isLast = row + 1 == m_amounts.rows() && row > 1 && !isRecord(row); // its records may be rounded
     return (((usual & ~m_amounts.filled(row)) != 0 || isLast) && isCalledSum(row)) ||
-           (lacksBeginning(row) && (isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row)))) || hasMoreSides(row);
+           (lacksBeginning(row) && (isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row)))) ||
+           (m_haveOneSide && hasBothSides(row));
 }
 
 // Records fill one of the fields for what came in and went out. A sum may have 0.00 in the other one.
-bool RFRowFacts::hasMoreSides(size_t row) const {
-    const auto sides = size_t(std::popcount(m_amounts.filled(row) & m_fields.sides));
-    return sides > 1 && 2 * m_bySides[std::min(sides, m_bySides.size() - 1)] <= m_amounts.rows();
+bool RFRowFacts::hasBothSides(size_t row) const {
+    return std::popcount(m_amounts.filled(row) & m_fields.sides) > 1 && hasAmount(row);
+}
+
+// It begins with a day, or with a number.
+bool RFRowFacts::isRecord(size_t row) const {
+    return m_first && isFilled(m_amounts.filled(row), *m_first) &&
+           (isDay(*m_first) || isNumbered(textAt(row, *m_first)));
 }
 
 bool RFRowFacts::LeftOut::areSides() const {
     return std::ranges::all_of(words, [](const std::u16string& word) { return rfMayGoOut(word).has_value(); });
-}
-
-// A person writes few fields, and neither the seconds of each line nor long codes.
-bool RFRowFacts::isOfProgram() const {
-    return m_hasManyFields || (m_stamps != 0 && m_amounts.rows() > 0);
 }
 
 void RFRowFacts::finish(bool isText, std::vector<std::u16string> strangers) {
@@ -403,8 +380,22 @@ void RFRowFacts::finish(bool isText, std::vector<std::u16string> strangers) {
     m_strangers = std::move(strangers);
     if (isText) // a line has all fields
         m_otherKind.clear();
-    m_isWrittenByHand = isText && !isOfProgram();
-    if (2 * m_numberedRows <= m_namedRows) // "7up" among names
+    // A person writes few fields, and neither the seconds of each line nor long codes.
+    constexpr size_t kManyFields = 11; // besides the months of a year
+    m_isWrittenByHand = isText && m_rows.names.size() < kManyFields + m_fields.numbers.size() &&
+                        (m_stamps == 0 || m_amounts.rows() == 0);
+    size_t records = 0, named = 0, bothSides = 0;
+    m_ofRecords = kAll;
+    for (size_t row = 0; row < m_amounts.rows(); ++row) {
+        named += m_first && isFilled(m_amounts.filled(row), *m_first);
+        bothSides += hasBothSides(row);
+        if (isRecord(row)) {
+            ++records;
+            m_ofRecords &= m_amounts.filled(row);
+        }
+    }
+    if (2 * records <= named) // "7up" among names
         m_ofRecords = kAll;
+    m_haveOneSide = 2 * bothSides <= m_amounts.rows();
     m_isWrittenOnce = m_first && isNameWrittenOnce();
 }

@@ -31,7 +31,6 @@ public:
         std::vector<Field> numbers, texts, leftOut;
         std::vector<int> empty; // columns that no field fits
         size_t amounts = 0;
-        uint64_t keys = 0;              // a bit for each field; also for the numbers that a line begins with
         uint64_t sides = 0;             // the fields of an amount that has two, as the select says
         bool areWhole = false;          // and may be something else
         int emptyAmount = 0;            // a column of numbers that no field fits
@@ -58,6 +57,9 @@ protected:
         bool isRead = true;         // until it has too many words
         bool hasNumbers = false;
         int64_t read(std::u16string_view text);
+        std::u16string_view wordAt(size_t row) const { // empty for none, and a number
+            return byRow[row] == 0 ? std::u16string_view() : words[byRow[row] - 1];
+        }
         bool isNumber() const { return isRead && hasNumbers && words.empty(); }
         bool areSides() const; // IN and OUT, or one of them
     };
@@ -90,7 +92,7 @@ protected:
     Named nameOf(size_t row) const;
     bool isCalledSum(size_t row) const;
     bool isRightLine(size_t row) const;
-    bool isRecord(size_t row) const { return m_records[row]; }
+    bool isRecord(size_t row) const;
     bool hasAmount(size_t row) const;
     bool isAlone(size_t row) const;
     bool lacksBeginning(size_t row) const;
@@ -99,6 +101,10 @@ protected:
     bool isOdd(size_t row) const;
     std::array<uint64_t, 3> filledBy(const std::set<size_t>& lines) const;
     const Field* lackingOf(uint64_t filled, uint64_t ofOthers) const; // what the others have; or null
+    const Field* lackingOf(const std::set<size_t>& lines) const {     // of all of them
+        const std::array<uint64_t, 3> filled = filledBy(lines);
+        return lackingOf(filled[1], filled[2]);
+    }
 
     // A number, or an amount
     bool hasSigns(size_t number) const {
@@ -133,19 +139,15 @@ protected:
     int m_firstRow = -1;
 
 private:
-    bool isOfProgram() const;
     bool isBeside(size_t row, std::u16string_view state) const;
     bool isNameWrittenOnce() const;
-    bool hasMoreSides(size_t row) const;
+    bool hasBothSides(size_t row) const;
 
-    std::vector<bool> m_records;                                  // rows that begin with a number
-    size_t m_numberedRows = 0, m_namedRows = 0;                   // that begin with one, or with any text
-    size_t m_nameless = 0;                                        // rows without a text
     std::vector<std::pair<const Field*, std::u16string>> m_right; // names of lines that the select says to be rows
     uint64_t m_stamps = kAll; // the fields that have a time with seconds, or a long code, in each row
-    bool m_hasManyFields = false, m_isText = false, m_isWrittenByHand = false;
-    std::array<size_t, 4> m_bySides = {}; // rows by how many of an amount's fields they fill
-    bool m_isWrittenOnce = false;         // the name of a person stands above merged cells
+    bool m_isText = false, m_isWrittenByHand = false;
+    bool m_haveOneSide = false;   // most records, of an amount that has two
+    bool m_isWrittenOnce = false; // the name of a person stands above merged cells
     std::vector<RFDecimal> m_sums = std::vector<RFDecimal>(m_fields.amounts);
     std::vector<int64_t> m_units; // of the last row
 };

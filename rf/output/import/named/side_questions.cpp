@@ -71,16 +71,9 @@ void RFFileQuestions::askForSigns(Asked& asked) const {
     }
     const bool arePayments = amounts == 1 && !m_days.empty(); // else only debit and credit are sides
     for (size_t side = 0; side < m_leftOut.size() && !m_fields.numbers[amount].hasSides(); ++side) {
-        const std::u16string& heading = m_fields.leftOut[side].name;
-        const LeftOut& beside = m_leftOut[side];
-        const bool isOfBook = rfTellsSide(heading, {}, false) || rfNamesWords(heading, beside.words) || // "D/C"
-                              std::ranges::all_of(beside.words, isDebitOrCredit) ||
-                              (heading.empty() && beside.areSides());
-        if ((arePayments || isOfBook) && tellsSides(amount, side, course)) {
-            askForSide(asked.doubts, amount, side);
-            if (beside.areSides())
-                return;
-        }
+        const bool isOfBook = std::ranges::all_of(m_leftOut[side].words, isDebitOrCredit);
+        if ((arePayments || isOfBook) && tellsSides(amount, side, course))
+            return askForSide(asked.doubts, amount, side);
     }
 }
 
@@ -110,10 +103,10 @@ bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts
     const auto tellsWay = [](const std::u16string& word) { return rfMayGoOut(word).has_value(); }; // "Sent"
     if (rfNamesState(m_fields.leftOut[side].name) && std::ranges::none_of(words, tellsWay))
         return false;
-    const bool areNamed = rfNamesWords(m_fields.leftOut[side].name, words), areKnown = m_leftOut[side].areSides(),
-               isSide = areNamed || !course.isEmpty() || (areKnown && words.size() > 1);
+    const bool areNamed = rfNamesWords(m_fields.leftOut[side].name, words), areKnown = m_leftOut[side].areSides();
     const auto goesOut = [&](const std::u16string& word) { // "D" may be a country, and DB a railway
-        return rfMayGoOut(word) == true && (isSide || (word.size() > 1 && word != u"DB"));
+        return rfMayGoOut(word) == true &&
+               (areNamed || (areKnown && words.size() > 1) || (word.size() > 1 && word != u"DB"));
     };
     int wrong = 0; // there may be a refund among them
     bool haveWords = true;
@@ -125,14 +118,9 @@ bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts
         }
     if (wrong > 0 || areKnown || hasSigns(amount) || !haveWords)
         return wrong > 0;
-    const auto isPlain = [&](const std::u16string& word) {      // no note, name or currency, and no yes
-        const auto isOfName = [](char16_t one, char16_t next) { // "Ann Lee", and not "Phiếu chi"
-            return one == u' ' && ShrLower(std::u16string_view(&next, 1))[0] != next;
-        };
-        const auto isLetter = [](char16_t c) { return ShrIsAlphabetic(c) || c == u' '; };
-        return (word.size() > 1 || areNamed) && std::ranges::all_of(word, isLetter) && !shrReadYesOrNo(word) &&
-               shrReadNumberInAnyWay(word, *ShrUserRegion()).currency.empty() &&
-               std::ranges::adjacent_find(word, isOfName) == word.end();
+    const auto isPlain = [&](const std::u16string& word) { // no note or currency, and no yes
+        return (word.size() > 1 || areNamed) && std::ranges::none_of(word, ShrIsDigit) && !shrReadYesOrNo(word) &&
+               shrReadNumberInAnyWay(word, *ShrUserRegion()).currency.empty();
     };
     if (!std::ranges::all_of(words, isPlain))
         return false;

@@ -74,11 +74,6 @@ bool isWord(std::u16string_view text) {
            !ShrEqualsIgnoringCase(text, u"true") && !ShrEqualsIgnoringCase(text, u"false");
 }
 
-bool asksForQuotes(std::u16string_view text) {
-    return text.empty() || ShrTrim(text).size() < text.size() || text.find_first_of(u",;|\t\"\r\n") != text.npos ||
-           shrStandsForNoValue(text);
-}
-
 } // namespace
 
 RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrRegion& region) {
@@ -99,7 +94,7 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
                     (text[0] == u' ' ? hasBlank : lacksBlank) = true;
                 if (isFirst) // often the headings, which some write in their own way
                     continue;
-                hasQuotedWords = hasQuotedWords || (field.isText && !asksForQuotes(text));
+                hasQuotedWords |= field.isText && !text.empty();
                 hasBareWords = hasBareWords || (!field.isText && isWord(text));
             }
         }
