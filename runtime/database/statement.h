@@ -225,6 +225,9 @@ public:
 
     // Nothing when the database refuses the statement. The statement keeps the connection open.
     virtual std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) = 0;
+    // The answer to a question of our own, whose rows are to be fetched as texts or whole numbers. On a long line it
+    // comes in a quarter of the time.
+    virtual std::unique_ptr<ShrDbStatement> ask(std::u16string_view sql);
 
     // Names as the database stores them. Without an owner, the table that a statement would find.
     virtual std::vector<std::u16string> primaryKey(std::u16string_view owner, std::u16string_view table) = 0;

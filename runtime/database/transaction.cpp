@@ -229,6 +229,25 @@ void CVTransaction::keepIdle(std::u16string_view sql, std::unique_ptr<ShrDbState
     m_idle.emplace_back(sql, std::move(statement));
 }
 
+std::unique_ptr<ShrDbStatement> ShrDbConnection::ask(std::u16string_view sql) {
+    auto statement = prepare(sql);
+    if (!statement || statement->execute({}))
+        return statement;
+    fail(*statement);
+    return nullptr;
+}
+
+std::unique_ptr<ShrDbStatement> ShrDbAsk(CVTransaction& transaction, std::u16string_view sql) {
+    if (!ShrDbCheckState(transaction))
+        return nullptr;
+    auto answer = transaction.connection->ask(sql);
+    if (answer)
+        answer->readAs(transaction.rules.reading);
+    else
+        transaction.fail(*transaction.connection);
+    return answer;
+}
+
 std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u16string_view sql) {
     if (!ShrDbCheckState(transaction))
         return nullptr;

@@ -95,6 +95,7 @@ bool ShrDbCheckState(CVTransaction&);
 
 // Nothing when the statement is refused; the transaction's status and error text say why.
 std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction&, std::u16string_view sql);
+std::unique_ptr<ShrDbStatement> ShrDbAsk(CVTransaction&, std::u16string_view sql); // see ShrDbConnection::ask
 
 // A place in the work of a transaction to which a failure goes back, leaving alone what the host did before. Where it
 // did nothing, the transaction ends.

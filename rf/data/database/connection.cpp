@@ -159,8 +159,8 @@ static bool findsRow(CVTransaction& transaction, std::u16string_view ShrSqlDiale
         return false;
     const ShrSqlWriter& writer = transaction.connection->writer();
     const std::u16string_view text = writer.dialect().*query;
-    const auto statement = text.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(text, table));
-    return statement && statement->execute({}) && statement->fetch();
+    const auto answer = text.empty() ? nullptr : ShrDbAsk(transaction, writer.fill(text, table));
+    return answer && answer->fetch();
 }
 
 bool rfKeepsAllChanges(CVTransaction& transaction, std::u16string_view table) {

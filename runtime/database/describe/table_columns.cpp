@@ -27,7 +27,10 @@ std::unique_ptr<ShrDbStatement> ask(CVTransaction& transaction, std::u16string_v
     transaction.clear();
     if (query.empty())
         return nullptr;
-    auto statement = ShrDbPrepare(transaction, transaction.connection->writer().fill(query, table, column));
+    const std::u16string text = transaction.connection->writer().fill(query, table, column);
+    if (values.empty())
+        return ShrDbAsk(transaction, text);
+    auto statement = ShrDbPrepare(transaction, text);
     if (!statement || statement->execute(values))
         return statement;
     transaction.fail(*statement);

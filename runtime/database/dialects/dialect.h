@@ -87,6 +87,7 @@ struct ShrSqlDialect {
     bool driverCancels = false;     // but for what it asks the server while it prepares a statement
 
     // What a connection is told and asked
+    bool takesSeveral = false; // statements in one message, of which the first one's rows are read
     std::u16string_view firstStatement = {};
     // While no work is open, statements run read-only, each for itself: the server refuses what is more than reading,
     // and that begins the work. These commands lead from the one to the other and back. Empty: a statement's own words

@@ -359,15 +359,29 @@ bool OdbcConnection::setUpSession(int lockTimeout) {
     if (!m_dialect.firstStatement.empty() && !command(m_dialect.firstStatement))
         return false;
     m_refusesWork = !m_dialect.endsWork.empty() && !m_endsByCommand;
-    m_refusesWork = m_refusesWork && (isPooled() || command(m_dialect.endsWork));
     // A moment is read and shown by the user's own clocks, also where the server is in another zone. One that does not
     // know the zone keeps its own.
-    if (const std::u16string zone = timeZone(); !zone.empty() && !m_dialect.timeZone.empty()) {
-        const std::u16string offset = m_dialect.takesOffsets ? steadyOffset(zone) : u"";
-        command(filled(m_dialect.timeZone, offset.empty() ? zone : offset));
+    std::u16string zone = m_dialect.timeZone.empty() ? u"" : timeZone();
+    if (const std::u16string offset = m_dialect.takesOffsets && !zone.empty() ? steadyOffset(zone) : u"";
+        !offset.empty())
+        zone = offset;
+    if (!zone.empty())
+        zone = filled(m_dialect.timeZone, zone);
+    const std::u16string_view endsWork = m_refusesWork && !isPooled() ? m_dialect.endsWork : std::u16string_view();
+    if (m_dialect.takesSeveral && !isPooled()) {
+        std::u16string all(m_dialect.cancelQuery);
+        for (const std::u16string_view next : {endsWork, std::u16string_view(zone)})
+            if (!next.empty())
+                all.append(u"; ").append(next);
+        m_cancel = answer(all);
+    }
+    if (m_cancel.empty()) {
+        m_refusesWork = m_refusesWork && (endsWork.empty() || command(endsWork));
+        if (!zone.empty())
+            command(zone);
+        m_cancel = isPooled() ? u"" : answer(m_dialect.cancelQuery); // a pooler shares its connections
     }
     clear();
-    m_cancel = isPooled() ? u"" : answer(m_dialect.cancelQuery); // a pooler shares its connections
     return lockTimeout <= 0 || m_dialect.lockTimeout.empty() ||
            command(filled(m_dialect.lockTimeout, ShrIntegerText(lockTimeout)));
 }
@@ -568,6 +582,16 @@ std::unique_ptr<ShrDbStatement> OdbcConnection::prepare(std::u16string_view sql)
     cvTrace(CVTraced::statements, [&] { return sql; });
     auto statement = std::make_unique<OdbcStatement>(std::static_pointer_cast<OdbcConnection>(shared_from_this()));
     if (statement->prepare(sql))
+        return statement;
+    fail(*statement);
+    return nullptr;
+}
+
+std::unique_ptr<ShrDbStatement> OdbcConnection::ask(std::u16string_view sql) {
+    clear();
+    cvTrace(CVTraced::statements, [&] { return sql; });
+    auto statement = std::make_unique<OdbcStatement>(std::static_pointer_cast<OdbcConnection>(shared_from_this()));
+    if (statement->ask(sql))
         return statement;
     fail(*statement);
     return nullptr;

@@ -94,6 +94,7 @@ public:
     bool hasSession(std::u16string_view) override;
 
     std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) override;
+    std::unique_ptr<ShrDbStatement> ask(std::u16string_view sql) override;
     std::vector<std::u16string> primaryKey(std::u16string_view owner, std::u16string_view table) override;
     std::vector<std::u16string> uniqueColumns(std::u16string_view owner, std::u16string_view table) override;
     bool hasTable(std::u16string_view table) override;
@@ -169,6 +170,7 @@ public:
     }
 
     bool prepare(std::u16string_view sql);
+    bool ask(std::u16string_view sql);
 
     std::vector<ShrDbColumn> describe() override;
     std::vector<ShrDbColumn> describeFully() override;
@@ -245,6 +247,7 @@ private:
     ShrSqlWork m_work = ShrSqlWork::unknown; // as its own words tell
     bool m_endsTransaction = false;          // by its failure, so that nothing else succeeds in it
     bool m_hasCursor = false, m_hasRun = false;
+    bool m_isQuestion = false; // it runs without a plan, and all of its answer is read as texts
     // While somebody waits for the rows, each portion has as many as come within a moment: it is sent when it is
     // complete.
     static constexpr std::chrono::milliseconds kPortionTime{200};

@@ -142,6 +142,13 @@ bool OdbcStatement::prepare(std::u16string_view sql) {
     return true;
 }
 
+bool OdbcStatement::ask(std::u16string_view sql) {
+    m_sql = sql;
+    m_work = ShrSqlWork::none;
+    m_isQuestion = true;
+    return execute({});
+}
+
 // Whether the call counts as work, so far as one can tell before the server has seen it. A host calls procedures for
 // what they do, a report for what they give.
 bool OdbcStatement::isWork() const {
@@ -488,7 +495,9 @@ SQLRETURN OdbcStatement::execute() {
     if (m_hasCursor)
         m_leftOfPortion = m_connection->usePortions(isAwaited ? m_portion : OdbcConnection::kPortion);
     SQLRETURN told = SQL_ERROR;
-    const SQLRETURN result = m_connection->wait(m_handle, [&] { return told = SQLExecute(m_handle); });
+    const SQLRETURN result = m_connection->wait(m_handle, [&] {
+        return told = m_isQuestion ? SQLExecDirectW(m_handle, odbcText(m_sql), SQL_NTS) : SQLExecute(m_handle);
+    });
     ranInVain = SQL_SUCCEEDED(told) && result == SQL_ERROR;
     return result;
 }
@@ -626,6 +635,8 @@ bool OdbcStatement::refuse(size_t column) {
 }
 
 const ShrDbColumnType& OdbcStatement::fetchedType(size_t column) {
+    if (m_isQuestion) // a driver would ask the server about the column
+        return standardType(SQL_VARCHAR);
     for (size_t i = m_fetchedTypes.size(); i < m_row.count(); ++i) {
         ShrDbColumnType type = typeOf(SQLUSMALLINT(i + 1));
         SQLLEN isUnsigned = SQL_FALSE;

@@ -200,8 +200,10 @@ TEST_P(WindowSaves, LoseNothingWhenTheServerStops) {
 TEST_P(WindowSaves, TakeAMomentOnAnyLine) {
     if (!line)
         GTEST_SKIP() << "it has no line";
+    line->roundTrips = 0;
     fill(1, 3, u"first");
     save();
+    EXPECT_LE(line->roundTrips, 20) << "it logs in, and asks about the table, while people type";
     line->roundTrips = 0;
     fill(2, 3, u"second");
     save();

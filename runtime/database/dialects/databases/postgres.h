@@ -76,6 +76,7 @@ constexpr Dialect kPostgres = {
     .batchesNewPlans = true,
     .keepsWholeResults = true,
     .driverCancels = true,
+    .takesSeveral = true,
     .beginsWork = u"reset default_transaction_read_only", // to what the server wants
     .endsWork = u"set default_transaction_read_only = on",
     .emptyStatement = u";",
