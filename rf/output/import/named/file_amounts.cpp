@@ -51,6 +51,14 @@ RFFileAmounts::Course RFFileAmounts::followBalance(size_t column, size_t amount,
     return down.isEmpty() ? courseOf(column, amount, other, Order::newestFirst) : down;
 }
 
+RFFileAmounts::Course RFFileAmounts::findBalance(size_t amount, size_t other) const {
+    Course course;
+    for (size_t column = 0; column < m_columns && course.isEmpty(); ++column)
+        if (column != amount && column != other)
+            course = followBalance(column, amount, other);
+    return course;
+}
+
 bool RFFileAmounts::isBalance(size_t column, size_t amounts) const {
     for (size_t amount = 0; amount < amounts; ++amount)
         for (size_t other = amount; other < amounts; ++other)

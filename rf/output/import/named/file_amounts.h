@@ -45,7 +45,8 @@ public:
         bool isEmpty() const { return with.empty() && against.empty(); }
     };
     Course followBalance(size_t column, size_t amount, size_t other) const;
-    bool isBalance(size_t column, size_t amounts) const; // of any of the first columns
+    Course findBalance(size_t amount, size_t other) const; // in any column
+    bool isBalance(size_t column, size_t amounts) const;   // of any of the first columns
     // Rows with an amount, and nothing in the field of a balance that goes on without them.
     std::vector<size_t> notCounted(size_t balance, uint64_t field, size_t amount) const;
 

@@ -116,7 +116,7 @@ std::u16string_view withoutCurrency(std::u16string_view field, std::span<const s
     if (name.empty() || !isCurrency(std::u16string(unit)) || std::ranges::any_of(fields, endsOtherwise))
         return u"";
     const auto [rest, in] = endingOf(name);
-    return !rest.empty() && in.size() <= kLongestIn && ShrIsLetter(in[0]) ? rest : name;
+    return in.size() <= kLongestIn && !rest.empty() ? rest : name;
 }
 
 std::u16string inQuotes(std::u16string_view name) {

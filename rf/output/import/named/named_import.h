@@ -1,10 +1,12 @@
 // An import by name: each value goes into the column that its field is named for, or the import says why not.
 //
-// A file is rows of named values, whatever its format (named_rows.h). Names tell which field fills which column
-// (name_mapping.h), and the select has the last word (select_answer.h). Each value is read as the whole file means it
-// (field_values.h, unclear_values.h), amounts with their signs (amount_signs.h). What the file shows meanwhile is
-// collected (row_facts.h). Behind the last row it changes no more, and whatever only the user can know is asked: each
-// question is a row of one table, and is printed with the select that answers it (questions.cpp).
+// 1. A file is rows of named values, whatever its format (named_rows.h).
+// 2. Names tell which field fills which column (name_mapping.h), and the select has the last word (select_answer.h).
+// 3. The file is read once for what the values of each field show together (field_facts.h). Each value is read by that
+//    (field_values.h), and amounts get their signs (amount_signs.h).
+// 4. Each row leaves what its line shows (row_facts.h). Behind the last one that changes no more.
+// 5. What only the user can know is asked: each question is a row of one table, sees these facts alone, and is printed
+//    with the select that answers it (questions.cpp).
 #pragma once
 
 #include <string>

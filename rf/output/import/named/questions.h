@@ -1,6 +1,6 @@
 // What only the user knows of a file. Nothing is decided here: each question sees the facts alone, and is printed with
-// the select that answers it, for the files to come as well. questions.cpp has the table of them. field_questions.cpp,
-// line_questions.cpp and side_questions.cpp have what they say of fields, of lines that are no records, and of signs.
+// the select that answers it, for the files to come as well. questions.cpp has the table of them, and what they say of
+// columns that stay empty; line_questions.cpp of lines that are no records, and side_questions.cpp of signs.
 #pragma once
 
 #include "rf/output/import/import_doubts.h"
@@ -75,7 +75,6 @@ private:
     bool isNamedByOthers(size_t line) const;
 
     // Signs
-    RFFileAmounts::Course followPair(size_t one, size_t other) const;
     bool isPair(size_t one, size_t other) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
     bool tellsSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const;

@@ -247,16 +247,9 @@ bool RFRowFacts::hasAmount(size_t row) const {
     return amount < m_fields.amounts;
 }
 
-bool RFRowFacts::hasBalance(size_t amount) const {
-    for (size_t i = 0; i < m_leftOut.size(); ++i)
-        if (!m_amounts.followBalance(m_fields.numbers.size() + i, amount, amount).isEmpty())
-            return true;
-    return false;
-}
-
 // Whole numbers may be years, codes or pieces. None of them is below 0, and no balance follows them.
 bool RFRowFacts::isMoney(size_t number) const {
-    return !m_fields.areWhole || hasBalance(number);
+    return !m_fields.areWhole || !m_amounts.findBalance(number, number).isEmpty();
 }
 
 std::vector<std::u16string> RFRowFacts::currenciesLeftOut() const {

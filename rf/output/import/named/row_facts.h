@@ -116,7 +116,6 @@ protected:
     bool hasFractions(size_t number) const {
         return m_amounts.hasAny(number, [](int64_t amount) { return amount % RFFileAmounts::kOne != 0; });
     }
-    bool hasBalance(size_t amount) const;
 
     RFRowframe& m_report;
     const RFColumnTable& m_table;

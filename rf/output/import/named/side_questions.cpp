@@ -174,7 +174,7 @@ void RFFileQuestions::askForPair(Asked& asked) const {
     const int column = isHalf ? one.column : m_fields.emptyAmount;
     std::u16string ways;
     const Field *in = &one, *out = &other;
-    const RFFileAmounts::Course course = followPair(first, second);
+    const RFFileAmounts::Course course = m_amounts.findBalance(first, second);
     if (course.with.size() <= course.against.size()) // of what one owes, it goes the other way
         std::swap(in, out);
     for (const auto& [added, taken] : {std::pair(in, out), std::pair(out, in)})
@@ -222,17 +222,6 @@ bool RFFileQuestions::isPair(size_t one, size_t other) const {
     }
     if (filled == 0 || 2 * both > filled || (both > 1 && !areNamed) || (isHalf && ofOther == 0))
         return false;
-    const bool isCertain =
-        isHalf ? filled == m_amounts.rows() && (filled >= kFewestRows || (ofOther == filled && hasFractions(other)))
-               : m_fields.isEmptyForCertain;
-    return areNamed || (isCertain && !m_days.empty()) || !followPair(one, other).isEmpty();
-}
-
-// The course of a balance that goes up with one of them, and down with the other.
-RFFileAmounts::Course RFFileQuestions::followPair(size_t one, size_t other) const {
-    RFFileAmounts::Course course;
-    for (size_t balance = 0; balance < m_fields.numbers.size() + m_leftOut.size() && course.isEmpty(); ++balance)
-        if (balance != one && balance != other)
-            course = m_amounts.followBalance(balance, one, other);
-    return course;
+    const bool isCertain = isHalf ? filled == m_amounts.rows() && filled >= kFewestRows : m_fields.isEmptyForCertain;
+    return areNamed || (isCertain && !m_days.empty()) || !m_amounts.findBalance(one, other).isEmpty();
 }

@@ -211,18 +211,15 @@ private:
         const std::u16string_view last = m_lines.textOf(m_lines.fields().back());
         const bool isNumber = last.find_first_not_of(u"0123456789.,-/:") == last.npos;
         const size_t sign = isNumber ? last.find_last_of(u".,") : last.npos;
-        const size_t decimals = sign == last.npos ? 0 : last.size() - sign - 1;
-        const bool hasLessDecimals = m_fewestDecimals != last.npos && decimals < m_fewestDecimals,
-                   isShorter = m_lengthOfAll >= kShortestCode && m_lengthOfAll != last.npos && isNumber &&
-                               sign == last.npos && last.size() < m_lengthOfAll;
-        if (!m_lines.hasEnd() && (hasLessDecimals || isShorter))
+        const size_t decimals = sign == last.npos ? 0 : last.size() - sign - 1,
+                     length = isNumber && sign == last.npos ? last.size() : 0;
+        if (!m_lines.hasEnd() && m_hasLastFields &&
+            (decimals < m_fewestDecimals || (m_lengthOfAll >= kShortestCode && isNumber && length < m_lengthOfAll)))
             doubtAtEnd = u"Line " + ShrIntegerText(m_rowLine) + u" may be cut off: it has no end, and \"" +
-                         std::u16string(last) + u"\" has fewer " + (hasLessDecimals ? u"decimals" : u"digits") +
-                         u" than all above it. End the line if it is whole";
-        m_fewestDecimals = std::min(m_fewestDecimals, decimals);
-        m_lengthOfAll = isNumber && sign == last.npos && (m_lengthOfAll == last.npos || m_lengthOfAll == last.size())
-                            ? last.size()
-                            : 0;
+                         std::u16string(last) + u"\" is shorter than all above it. End the line if it is whole";
+        m_fewestDecimals = m_hasLastFields ? std::min(m_fewestDecimals, decimals) : decimals;
+        m_lengthOfAll = m_hasLastFields && m_lengthOfAll != length ? 0 : length;
+        m_hasLastFields = true;
     }
 
     // ="01067" keeps a spreadsheet from making a number of it.
@@ -290,8 +287,8 @@ private:
     bool m_areFormulas = false; // the headings, and so all values
     bool m_isHeadlessTold = false;
     bool m_hasShortLines = false;
-    size_t m_fewestDecimals = std::u16string::npos; // of the last fields
-    size_t m_lengthOfAll = std::u16string::npos;    // the same, or 0 where they have several
+    bool m_hasLastFields = false;                   // of lines above
+    size_t m_fewestDecimals = 0, m_lengthOfAll = 0; // of these; no length where they have several
 };
 
 } // namespace
