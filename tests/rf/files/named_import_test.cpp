@@ -1254,7 +1254,8 @@ TEST_F(NamedImport, TheSelectHasTheLastWord) {
     };
     EXPECT_EQ(importAs(u"Net", "item;Amount;Net\nTea;11.90;10\n"), "null|Tea|null|10\n");
     EXPECT_EQ(importAs(u"Net", "Net;Report\n\nitem;Amount\nTea;11.90\n"),
-              "line 3: \"item\" is not valid for amount: numbers are written like 1,234.5 here");
+              "line 3: \"item\" is not valid for amount: numbers are written like 1,234.5 here. If another "
+              "list begins there, take it out of the file");
     for (const char* const text : {"item;Amount\nTea;11.90\n", "item;qty;Amount\nTea;1;11.90\nNet;;\n"})
         EXPECT_NE(
             importAs(u"Net", text).find("it has no \"Net\", which the select names for amount. The file has: item, "),

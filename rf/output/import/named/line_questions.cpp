@@ -178,6 +178,7 @@ void RFFileQuestions::askForBalances(Asked& asked) const {
             asked.doubts.add(placeOf(*without.begin()) + u" has no amount" +
                              (m_fields.amounts > 1 ? leaveOutNamed(without) : leaveOutWithout(m_fields.numbers[0])) +
                              ifLinesAreRight(without));
+        asked.lines.merge(without);
         // In a table with balances, an account may begin with a payment.
         const auto isOpening = [&](const Field& field) { return namesOpening(textAt(*first.begin(), field)); };
         const auto isOther = [&](size_t row) { return !first.contains(row); };

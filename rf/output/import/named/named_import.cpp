@@ -347,8 +347,16 @@ private:
         }
     }
 
-    // For a line that is refused. One with two amounts is no row for certain.
+    // For a line that is refused. One with two amounts is no row for certain. Without the headings of another list, its
+    // rows would come in, too.
     std::u16string wayOut(bool isNone = false) {
+        const auto isHeading = [this](const RFNamedValue& value) {
+            return !ShrTrim(value.text).empty() && std::ranges::count(m_rows.names, ShrTrim(value.text)) > 0;
+        };
+        const auto hasDigit = [](const RFNamedValue& value) { return std::ranges::any_of(value.text, ShrIsDigit); };
+        if (std::ranges::none_of(m_rows.values, hasDigit) &&
+            (m_rows.isBelowBlank || std::ranges::any_of(m_rows.values, isHeading)))
+            return u". If another list begins there, take it out of the file";
         m_questions->finish(m_format == RFFileFormat::text, m_strangers);
         const std::u16string way = m_questions->selectWithout(isNone);
         return way.empty() ? u"" : u". If the line is no row, let a select leave it out: " + way;

@@ -184,6 +184,8 @@ std::u16string RFFileQuestions::ifRight(const Field& field) const {
 
 std::u16string RFFileQuestions::selectWithout(bool isNone) const {
     const RFNamedRows& rows = m_rows;
+    if (!rows.hasNames && m_amounts.rows() == 0 && m_first) // a line about the account stands above
+        return select(*m_first, {{rfNameOfLines(rows.trimmed(m_first->number)), true}});
     const auto hasName = [&](const Field& field) {
         return !rows.trimmed(field.number).empty() && !(isNone && isNumbered(rows.trimmed(field.number)));
     };
