@@ -1,5 +1,6 @@
 #include "rf/json/values.h"
 
+#include "rf/json/writer.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/value/clocks.h"
 #include "runtime/value/datetime_text.h"
@@ -144,4 +145,31 @@ bool rfJsonIsSound(std::u16string_view text) {
 
 std::optional<double> rfJsonNumber(const JsonNode& value) {
     return value.kind == JsonKind::number ? doubleOf(value) : std::nullopt;
+}
+
+// The nodes stand in the order of the text, and may be nested deeper than calls can be.
+std::u16string rfJsonText(const JsonNode& container) {
+    CJsonSaxGenerator out;
+    std::vector<const JsonNode*> open;
+    const auto closeUpTo = [&](const JsonNode* node) {
+        for (; !open.empty() && open.back()->next() == node; open.pop_back())
+            open.back()->kind == JsonKind::object ? out.EndObject() : out.EndArray();
+    };
+    for (const JsonNode* node = &container; node != container.next(); ++node) {
+        closeUpTo(node);
+        if (!open.empty() && open.back()->kind == JsonKind::object)
+            out.WriteKey(node->GetMemberName());
+        if (node->isContainer()) {
+            node->kind == JsonKind::object ? out.StartObject() : out.StartArray();
+            open.push_back(node);
+        } else if (node->kind == JsonKind::string) {
+            out.WriteString(node->text());
+        } else if (node->kind == JsonKind::number) {
+            out.WriteRaw(node->text());
+        } else {
+            out.WriteRaw(node->kind == JsonKind::null ? u"null" : node->GetBool() ? u"true" : u"false");
+        }
+    }
+    closeUpTo(container.next());
+    return out.GetText();
 }

@@ -15,3 +15,6 @@ std::optional<double> rfJsonNumber(const JsonNode& value);
 
 // Whether the text has neither a zero character, at which hosts would cut it, nor half a surrogate pair.
 bool rfJsonIsSound(std::u16string_view text);
+
+// An object or array as JSON again.
+std::u16string rfJsonText(const JsonNode& container);

@@ -28,6 +28,11 @@ private:
         ++element.count;
         element.isJson |= kind == Kind::json;
         element.hasAttributes |= !attributes.empty();
+        for (const auto& [attribute, text] : attributes) {
+            ++m_paths.all[attribute].count;
+            if (isUnclear(attribute))
+                note(attribute, ShrFromUtf8(text));
+        }
         if (!m_open.empty()) {
             const auto& [around, number] = m_open.back();
             m_paths.all[around].hasElements = true;
@@ -39,17 +44,15 @@ private:
 
     void end() override { m_open.pop_back(); }
 
-    // Texts are read until one is neither "debit" nor "credit": then it is clear what the path holds.
-    bool takesText() const override {
-        const RFFilePath& element = m_paths.all[m_open.back().path];
-        return !element.hasText || element.isSide;
-    }
+    bool takesText() const override { return isUnclear(m_open.back().path); }
+    void addText(std::u16string_view text) override { note(m_open.back().path, text); }
 
-    void addText(std::u16string_view text) override {
+    // Texts are read until one is neither "debit" nor "credit".
+    bool isUnclear(uint32_t path) const { return !m_paths.all[path].hasText || m_paths.all[path].isSide; }
+    void note(uint32_t path, std::u16string_view text) {
         if (const std::u16string_view word = ShrTrim(text); !word.empty()) {
-            RFFilePath& element = m_paths.all[m_open.back().path];
-            element.hasText = true;
-            element.isSide = rfMayGoOut(word).has_value();
+            m_paths.all[path].hasText = true;
+            m_paths.all[path].isSide = rfMayGoOut(word).has_value();
         }
     }
 
@@ -77,11 +80,13 @@ public:
 
     Records(const RFFilePaths& paths, const RFRowPaths& wanted, Taker take)
         : m_paths(paths), m_wanted(wanted), m_take(std::move(take)), m_isRecord(paths.all.size()) {
-        for (uint32_t inner = kNone, path = wanted.row; path != kNone;
-             inner = std::exchange(path, paths.all[path].above))
-            m_isRecord[path] = path == wanted.row || std::ranges::any_of(paths.all[path].below, [&](uint32_t below) {
-                                   return below != inner && wanted.isRead[below];
-                               });
+        m_isRecord[wanted.row] = true;
+        for (uint32_t path = 0; path < paths.all.size(); ++path)
+            if (uint32_t around = path; wanted.fields[path] != kNone) {
+                while (!paths.isAround(around, wanted.row))
+                    around = paths.all[around].above;
+                m_isRecord[around] = true; // the row, or what the field and the row have around them
+            }
     }
 
     // What the taker has thrown cannot pass through the parser, and is thrown here.

@@ -28,6 +28,12 @@ bool RFFilePaths::has(uint32_t above, std::u16string_view name) const {
     return m_numbers.contains(keyOf(above, name, false)) || m_numbers.contains(keyOf(above, name, true));
 }
 
+bool RFFilePaths::isAround(uint32_t path, uint32_t other) const {
+    while (other != RFFilePath::kNone && other != path)
+        other = all[other].above;
+    return other == path;
+}
+
 void RFFilePaths::dropPrefixes() {
     for (RFFilePath& path : all) {
         if (const size_t colon = path.key.find(u':'); colon != path.key.npos && path.isPrefixed)

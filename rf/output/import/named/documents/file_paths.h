@@ -35,7 +35,8 @@ public:
     // `above` is none for the root. A path that is not there yet is added.
     uint32_t find(uint32_t above, std::u16string_view name, bool isAttribute = false);
     bool has(uint32_t above, std::u16string_view name) const;
-    void dropPrefixes(); // when all are known
+    bool isAround(uint32_t path, uint32_t other) const; // or the same
+    void dropPrefixes();                                // when all are known
 
     std::vector<RFFilePath> all; // that of the root comes first, and each one behind that above it
     bool tellsNulls = false;     // the file marks nulls, so an empty text is one

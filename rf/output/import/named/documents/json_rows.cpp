@@ -1,6 +1,5 @@
 // JSON: a list of records, whatever stands around it, or one record alone.
 #include "rf/json/values.h"
-#include "rf/json/writer.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/documents/document_rows.h"
 #include "rf/output/import/named/documents/json_portions.h"
@@ -32,31 +31,6 @@ bool saysNothing(std::u16string_view list) {
 std::u16string_view plainTextOf(const JsonNode& value) {
     const bool hasText = value.kind == JsonKind::string || value.kind == JsonKind::number;
     return hasText ? value.text() : value.kind == JsonKind::null ? u"" : value.GetBool() ? u"true" : u"false";
-}
-
-// The nodes stand in the order of the text, and may be nested deeper than calls can be.
-std::u16string textOf(const JsonNode& container) {
-    CJsonSaxGenerator out;
-    std::vector<const JsonNode*> open;
-    const auto closeUpTo = [&](const JsonNode* node) {
-        for (; !open.empty() && open.back()->next() == node; open.pop_back())
-            open.back()->kind == JsonKind::object ? out.EndObject() : out.EndArray();
-    };
-    for (const JsonNode* node = &container; node != container.next(); ++node) {
-        closeUpTo(node);
-        if (!open.empty() && open.back()->kind == JsonKind::object)
-            out.WriteKey(node->GetMemberName());
-        if (node->isContainer()) {
-            node->kind == JsonKind::object ? out.StartObject() : out.StartArray();
-            open.push_back(node);
-        } else if (node->kind == JsonKind::string) {
-            out.WriteString(node->text());
-        } else {
-            out.WriteRaw(node->kind == JsonKind::null ? u"null" : plainTextOf(*node));
-        }
-    }
-    closeUpTo(container.next());
-    return out.GetText();
 }
 
 bool areAll(const JsonNode& members, bool (*are)(const JsonNode&)) {
@@ -114,6 +88,24 @@ bool isByColumns(const JsonNode& group) {
     return isNumbered || (hasNumbers && group.GetCount() > 1 && first.GetCount() > 1);
 }
 
+// {"message": "Bad credentials", "status": 401}: a service that was asked for records.
+bool isAnswer(const JsonNode& root) {
+    static constexpr std::u16string_view kMessages[] = {u"error", u"errors", u"message", u"detail"},
+                                         kBeside[] = {u"code",      u"status",    u"statusCode", u"documentation_url",
+                                                      u"title",     u"type",      u"path",       u"timestamp",
+                                                      u"instance",  u"details",   u"success",    u"ok",
+                                                      u"requestId", u"request_id"};
+    const auto isBeside = [](const JsonNode& member) {
+        return std::ranges::count(kBeside, member.GetMemberName()) > 0;
+    };
+    const auto isOfAnswer = [](const JsonNode& member) {
+        return std::ranges::count(kMessages, member.GetMemberName()) +
+                   std::ranges::count(kBeside, member.GetMemberName()) >
+               0;
+    };
+    return isObject(root) && areAll(root, isOfAnswer) && !areAll(root, isBeside);
+}
+
 Kind kindOf(const JsonNode& value) {
     if (value.isContainer())
         return Kind::json;
@@ -147,7 +139,12 @@ public:
     }
 
     void findNames(const Columns& columns) override {
-        refuseAnswer();
+        constexpr size_t kLongestAnswer = 200;
+        const JsonNode& root = m_portions.root();
+        if (m_outermost == 0 && isAnswer(root))
+            throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"it has no rows, but an answer: " +
+                                                            rfJsonText(root).substr(0, kLongestAnswer) +
+                                                            u". A record stands in brackets, as in [{...}]");
         RFDocumentRows::findNames(columns);
         if (m_lists[wanted.row] > 1)
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
@@ -156,36 +153,13 @@ public:
             return member.isContainer() ? member.GetCount() == 0 : member.kind != JsonKind::string;
         };
         const auto isNoList = [](const JsonNode& member) { return member.kind != JsonKind::array; };
-        if (const JsonNode& root = m_portions.root(); // {"total": 0, "orders": []}
-            wanted.row == kNone && isObject(root) && areAll(root, isEmpty) && !areAll(root, isNoList))
-            names.clear(), remark = u"the file has no rows";
+        if (wanted.row == kNone && isObject(root) && areAll(root, isEmpty) && !areAll(root, isNoList)) {
+            names.clear(); // {"total": 0, "orders": []}
+            remark = u"the file has no rows";
+        }
     }
 
 private:
-    // {"message": "Bad credentials", "status": 401}: a service that was asked for records.
-    void refuseAnswer() const {
-        constexpr std::u16string_view kWords[] = {
-            u"error",   u"errors", u"message",           u"detail",    u"code",      u"status",   u"statusCode",
-            u"title",   u"type",   u"documentation_url", u"path",      u"timestamp", u"instance", u"details",
-            u"success", u"ok",     u"requestId",         u"request_id"};
-        constexpr ptrdiff_t kMessages = 4; // of these
-        constexpr size_t kLongest = 200;
-        const JsonNode& root = m_portions.root();
-        ptrdiff_t first = std::ssize(kWords);
-        if (m_outermost != 0 || root.kind != JsonKind::object)
-            return;
-        for (const JsonNode& member : root) {
-            const ptrdiff_t word = std::ranges::find(kWords, member.GetMemberName()) - kWords;
-            if (word == std::ssize(kWords))
-                return;
-            first = std::min(first, word);
-        }
-        if (first < kMessages)
-            throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"it has no rows, but an answer: " +
-                                                            textOf(root).substr(0, kLongest) +
-                                                            u". A record stands in brackets, as in [{...}]");
-    }
-
     void takeAll() {
         wanted = RFRowPaths(paths.all.size());
         wanted.row = m_outermost;
@@ -307,7 +281,7 @@ private:
         if (m_listener->takesText() && !member.isContainer())
             m_listener->addText(plainTextOf(member));
         else if (m_listener->takesText() && (!isOutline() || member.GetCount() > 0))
-            m_listener->addText(textOf(member));
+            m_listener->addText(rfJsonText(member));
         m_listener->end();
     }
 

@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr uint32_t kNone = RFFilePath::kNone;
 constexpr int kNoColumn = RFNamedRows::kNoColumn;
 
 } // namespace
@@ -59,7 +58,7 @@ std::optional<RFOffer> RFOffers::offer(uint32_t field, int column, bool isCalled
     const bool isNamed = m_columns.isNamed(column);
     uint32_t group = field == record ? record : m_paths[field].above;
     RFOffer offer = {{field}, group != record, isCalled};
-    for (; !isAround(group, record); group = m_paths[group].above) {
+    for (; !m_all.isAround(group, record); group = m_paths[group].above) {
         if (isNamed ? m_paths[group].hasSeveral : m_paths[group].repeats || (m_isThing[group] && !isCalled))
             return std::nullopt;
         offer.distance += names.holdsOne(group) ? 1 : 2; // the name in <Names> is nearer than that of a contact
@@ -69,7 +68,7 @@ std::optional<RFOffer> RFOffers::offer(uint32_t field, int column, bool isCalled
     if (group == record)
         return offer;
     const bool isFree = isCalled || (isNamed && m_paths[field].above == 0);
-    if (hasTables || m_paths[field].repeats || !(isFree || goesDown(field, column, group)))
+    if (!isFree && !goesDown(field, column, group))
         return std::nullopt;
     for (uint32_t inner = record; inner != group; inner = m_paths[inner].above) {
         offer.distance += RFOffer::kAround;
@@ -107,7 +106,7 @@ void RFOffers::take(ByColumn& offers, int column, const RFOffer& offer) const {
 bool RFOffers::isOneOf(uint32_t field, uint32_t other, int column) const {
     constexpr size_t kMostWays = 4;
     const std::u16string& name = m_paths[field].name;
-    while (!isAround(m_paths[field].above, other))
+    while (!m_all.isAround(m_paths[field].above, other))
         field = m_paths[field].above;
     while (m_paths[other].above != m_paths[field].above)
         other = m_paths[other].above;
@@ -159,10 +158,4 @@ bool RFOffers::holdsSide(uint32_t group) const {
     return std::ranges::any_of(m_paths[group].below, [this](uint32_t field) {
         return m_isField[field] && m_paths[field].hasText && m_paths[field].isSide;
     });
-}
-
-bool RFOffers::isAround(uint32_t path, uint32_t other) const {
-    while (other != kNone && other != path)
-        other = m_paths[other].above;
-    return other == path;
 }

@@ -43,7 +43,6 @@ public:
     bool holdsOwnGroups(uint32_t path) const;
     bool holdsRecord(uint32_t group) const;
     bool holdsSide(uint32_t group) const; // "debit" or "credit"
-    bool isAround(uint32_t path, uint32_t other) const;
 
     const RFPathNames names;
     const bool hasTables; // the document is a database's

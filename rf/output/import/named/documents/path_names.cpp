@@ -36,9 +36,8 @@ RFPathNames::RFPathNames(const RFFilePaths& paths, const RFNamedRows::Columns& c
         m_own[path] = *column++;
         for (Call& call : calls[path]) {
             call.column = *column++;
-            const bool fits = call.kind == Call::whole || (call.kind == Call::ofGroup && m_own[path] == kNoColumn) ||
-                              (call.kind == Call::ofGroupForNumbers && columns.isNumber(call.column));
-            if (call.column > 0 && fits && m_called[path].column == kNoColumn)
+            if (call.column > 0 && (!call.isForNumbers || columns.isNumber(call.column)) &&
+                m_called[path].column == kNoColumn)
                 m_called[path] = std::move(call);
         }
     }
@@ -69,11 +68,11 @@ std::vector<RFPathNames::Call> RFPathNames::callsFor(uint32_t path) const {
          group = m_paths[group].above) {
         const std::u16string title = rfPlainName(titleOf(group));
         if (plain == u"id" && group == m_paths[path].above)
-            calls.push_back({titleOf(group), kNoColumn, Call::ofGroupForNumbers});
+            calls.push_back({titleOf(group), kNoColumn, true});
         if (!std::exchange(isValue, false) && (m_paths[path].isAttribute || !holdsOne(group)))
             break;
         if (title != u"id" && title != u"name")
-            calls.push_back({titleOf(group), kNoColumn, Call::ofGroup});
+            calls.push_back({titleOf(group)});
     }
     return calls;
 }

@@ -21,7 +21,7 @@ private:
     struct Call {
         std::u16string name;
         int column = RFNamedRows::kNoColumn;
-        enum { whole, ofGroup, ofGroupForNumbers } kind = whole;
+        bool isForNumbers = false;
     };
     std::vector<Call> callsFor(uint32_t path) const;
 

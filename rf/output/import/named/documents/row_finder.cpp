@@ -5,7 +5,6 @@
 #include "rf/output/import/named/name_mapping.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 namespace {
 
@@ -30,9 +29,10 @@ public:
             readEntry(offers);
             listForeign(offers);
         } else if (!isListEmpty(0)) { // all fields are listed, so that the import can say that no name fits
+            std::set<std::u16string_view> known;
             for (uint32_t path = 1; path < m_paths.size(); ++path)
-                if (m_offers.isField(path))
-                    numberOf(m_paths[path].name);
+                if (m_offers.isField(path) && known.insert(m_paths[path].name).second)
+                    m_found.names.push_back(m_paths[path].name);
         }
         if (row != kNone || m_found.names.empty())
             listOthers(0);
@@ -62,7 +62,7 @@ private:
             fit.all += !isId(offer);
             hasField |= offer.isInside();
         }
-        return hasField && (fit.all > 0 || m_offers.isOfList(path)) ? fit : Fit(); // a table may have only its key
+        return hasField ? fit : Fit();
     }
 
     bool isId(const RFOffer& offer) const {
@@ -91,7 +91,7 @@ private:
             if (fit > most) {
                 most = fit;
                 best = {path};
-            } else if (fit == most && best.row != kNone && !m_offers.isAround(best.row, path)) {
+            } else if (fit == most && best.row != kNone && !m_document.isAround(best.row, path)) {
                 best.rival = path;
             }
             if (fit.isNamed && fit > mostNamed) {
@@ -102,8 +102,8 @@ private:
         if (best.row == kNone || isListEmpty(best.row))
             return {};
         if (named != kNone) {
-            const bool isInside = m_offers.isAround(best.row, named);
-            if (m_offers.hasTables || m_offers.isAround(named, best.row) || (isInside && mostNamed.all > most.all))
+            const bool isInside = m_document.isAround(best.row, named);
+            if (m_offers.hasTables || m_document.isAround(named, best.row) || (isInside && mostNamed.all > most.all))
                 return {named};
             if (!isInside)
                 best.rival = named;
@@ -113,15 +113,26 @@ private:
         return best.rival == kNone ? Choice{innermostIn(best.row)} : best;
     }
 
-    // Whether the list of rows is empty, as in {"orders": [], "total": 0}. What stands around it is no row then.
+    // Whether the list of rows is empty, as in {"orders": [], "total": 0}. What stands around it is no row then. A
+    // report with groups and no rows writes its outermost header all the same.
     bool isListEmpty(uint32_t row) const {
-        bool isEmpty = isBalance(row);
+        const auto hasText = [this](const auto& known) { return m_paths[known.second.fields[0]].hasText; };
+        bool isEmpty = isBalance(row) || (row != 0 && !m_paths[row].isJson && m_paths[row].count == 1 &&
+                                          std::ranges::none_of(m_offers.to(row), hasText));
         for (uint32_t path = 1; path < m_paths.size() && !m_offers.isOfList(row); ++path) {
             const RFFilePath& element = m_paths[path];
             const bool isNamed = !element.isAttribute && m_offers.names.isLikeTable(path),
                        isFilled = element.hasText || element.hasElements || element.hasAttributes;
-            if (isNamed && isFilled)
+            if (isNamed && isFilled) {
+                const auto isInside = [&](const auto& known) {
+                    return m_document.isAround(path, known.second.fields[0]);
+                };
+                if (element.hasElements && !m_offers.names.isLikeTable(row) &&
+                    std::ranges::none_of(m_offers.to(row), isInside)) // {"rates": {"USD": 1.08}}
+                    throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
+                                           u"it has " + element.name + u", but no name there fits a column");
                 return false;
+            }
             isEmpty |= !isFilled && (isNamed || element.saysNothing);
         }
         return isEmpty;
@@ -164,7 +175,7 @@ private:
             const uint32_t owner = offer.isCalled && group != row ? m_paths[group].above : group;
             if (inner == kNone)
                 inner = owner;
-            while (!m_offers.isAround(inner, owner))
+            while (!m_document.isAround(inner, owner))
                 inner = m_paths[inner].above;
         }
         return inner == kNone ? row : inner;
@@ -233,18 +244,13 @@ private:
         return names;
     }
 
-    // In the order in which they are met
-    uint32_t numberOf(const std::u16string& name) {
-        const auto [found, isNew] = m_numbers.try_emplace(name, uint32_t(m_numbers.size()));
-        if (isNew)
+    void read(uint32_t path, const std::u16string& name) {
+        const auto known = std::ranges::find(m_found.names, name);
+        m_found.fields[path] = uint32_t(known - m_found.names.begin());
+        if (known == m_found.names.end())
             m_found.names.push_back(name);
-        return found->second;
-    }
-
-    void read(uint32_t path, uint32_t number) {
-        m_found.fields[path] = number;
         for (; path != kNone; path = m_paths[path].above)
-            m_found.isRead[path] = true;
+            m_isRead[path] = true;
     }
 
     void readOffers(const RFOffers::ByColumn& offers) {
@@ -257,7 +263,7 @@ private:
         }
         for (const auto& [field, offer] : inOrder) {
             const uint32_t first = offer->fields[0]; // a day and a moment fill one column in turn
-            read(field, numberOf(offer->isCalled ? m_offers.names.called(first) : m_paths[first].name));
+            read(field, offer->isCalled ? m_offers.names.called(first) : m_paths[first].name);
         }
     }
 
@@ -268,7 +274,7 @@ private:
                 for (const uint32_t beside : m_paths[m_paths[path].above].below)
                     if (m_offers.isField(beside) && m_paths[beside].hasText && m_paths[beside].isSide &&
                         m_found.fields[beside] == kNone)
-                        read(beside, numberOf(nameOf(beside, m_offers.isAround(m_found.row, beside) ? 0 : 1)));
+                        read(beside, nameOf(beside, m_document.isAround(m_found.row, beside) ? 0 : 1));
     }
 
     // The amount of a bank's entry is read as well, for entries without payments:
@@ -284,14 +290,14 @@ private:
                 if (m_columns.isAmount(column) && m_paths[field].name == m_paths[offer.fields[0]].name) {
                     m_found.entry = entry;
                     m_found.isOfEntry[field] = true;
-                    read(field, m_found.fields[offer.fields[0]]);
+                    read(field, m_found.names[m_found.fields[offer.fields[0]]]);
                 }
     }
 
     // Lists what is not read. A group is listed by its name alone, and remarks of a database about its tables are not.
     void listOthers(uint32_t around) {
         for (const uint32_t path : m_paths[around].below)
-            if (m_found.isRead[path] || m_offers.isAround(path, m_found.row))
+            if (m_isRead[path])
                 listOthers(path);
             else if (!m_offers.isMark(path) && !(m_offers.hasTables && !m_paths[path].isTable) &&
                      !(around == 0 && m_paths[path].isAttribute))
@@ -301,36 +307,29 @@ private:
     // Fields that fit a column which nothing else fills, by their own name or by that of their group. Keys are left
     // out, as the database may fill them.
     void listForeign(const RFOffers::ByColumn& filled) {
+        constexpr size_t kMostTold = 8;
         std::map<int, std::vector<uint32_t>> fields;
-        for (uint32_t path = 1; path < m_paths.size(); ++path) {
-            const uint32_t group = m_paths[path].above;
-            const int own = m_offers.names.column(path);
-            if (!m_offers.isField(path) || m_found.fields[path] != kNone ||
-                (m_paths[group].name.empty() && !(own > 0 && m_columns.isAmount(own))))
-                continue;
-            for (const int column : {own, m_offers.names.calledColumn(path), m_offers.names.column(group)})
-                if (column > 0 && !filled.contains(column) && !m_columns.isKey(column) &&
-                    (m_offers.isAround(m_found.row, group) || isOnce(group))) {
+        for (uint32_t path = 1; path < m_paths.size(); ++path)
+            for (const int column : {m_offers.names.column(path), m_offers.names.calledColumn(path),
+                                     m_offers.names.column(m_paths[path].above)})
+                if (column > 0 && m_offers.isField(path) && m_found.fields[path] == kNone && !filled.contains(column) &&
+                    !m_columns.isKey(column) && fields[column].size() < kMostTold) {
                     fields[column].push_back(path);
                     break;
                 }
-        }
-        for (auto& [column, paths] : fields) {
-            constexpr size_t kMostTold = 8;
-            // No name makes the total of an order that of each item.
-            const bool isSum = m_columns.isAmount(column) && !m_offers.isAround(m_found.row, paths[0]);
-            m_found.foreign[column] = {namesOf(std::span(paths).first(std::min(paths.size(), kMostTold))),
-                                       !isSum && isOnce(paths[0]) && !m_paths[m_paths[paths[0]].above].saysNothing};
-        }
+        for (const auto& [column, paths] : fields)
+            m_found.foreign[column] = {namesOf(paths), mayBeNamed(paths[0], column)};
     }
 
-    // Whether a row has no more than one. Services put it into a list all the same: "names": [{"family": "Lee"}].
-    bool isOnce(uint32_t path) const {
-        const bool isPart = m_offers.isAround(m_found.row, path);
-        for (; !m_offers.isAround(path, m_found.row); path = m_paths[path].above)
-            if (isPart ? m_paths[path].hasSeveral : m_paths[path].repeats)
-                return false;
-        return true;
+    // Whether a select can ask for the field: a row has no more than one, and it is not the total of an order, that no
+    // name makes the total of each item. Services put single things into a list: "names": [{"family": "Lee"}].
+    bool mayBeNamed(uint32_t path, int column) const {
+        if (!m_document.isAround(m_found.row, path) &&
+            (m_columns.isAmount(column) || m_paths[m_paths[path].above].saysNothing))
+            return false;
+        while (!m_document.isAround(path, m_found.row) && !m_paths[path].hasSeveral)
+            path = m_paths[path].above;
+        return m_document.isAround(path, m_found.row);
     }
 
     const RFFilePaths& m_document;
@@ -338,7 +337,7 @@ private:
     const RFNamedRows::Columns& m_columns;
     const RFOffers m_offers;
     RFRowPaths m_found{m_paths.size()};
-    std::unordered_map<std::u16string, uint32_t> m_numbers; // of the names
+    std::vector<bool> m_isRead = std::vector<bool>(m_paths.size()); // by path: a field that is read, or has one inside
 };
 
 } // namespace

@@ -6,12 +6,10 @@
 #include "rf/output/import/named/named_rows.h"
 
 struct RFRowPaths : RFFieldNames {
-    explicit RFRowPaths(size_t pathCount = 0)
-        : fields(pathCount, RFFilePath::kNone), isRead(pathCount), isOfEntry(pathCount) {}
+    explicit RFRowPaths(size_t pathCount = 0) : fields(pathCount, RFFilePath::kNone), isOfEntry(pathCount) {}
 
     uint32_t row = RFFilePath::kNone;
     std::vector<uint32_t> fields; // by path: its number among the names
-    std::vector<bool> isRead;     // by path: it is one, or has one inside
     // A bank's entry has one payment, several or none. Its amount is that of the only one.
     uint32_t entry = RFFilePath::kNone;
     std::vector<bool> isOfEntry; // by path: the amount, which is read under the name that the payments have for it

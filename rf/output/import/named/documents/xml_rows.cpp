@@ -124,18 +124,6 @@ class XmlRows final : public RFDocumentRows {
 public:
     explicit XmlRows(const RFNamedRequest& request) : m_file(open(request)) { findPaths(); }
 
-    // A report with groups and no rows writes its outermost header all the same.
-    void findNames(const Columns& columns) override {
-        RFDocumentRows::findNames(columns);
-        const auto isFilled = [this](const RFFilePath& path) {
-            return (path.hasText || path.isAttribute) &&
-                   wanted.fields[size_t(&path - paths.all.data())] != RFFilePath::kNone;
-        };
-        if (wanted.row != RFFilePath::kNone && paths.all[wanted.row].count == 1 &&
-            std::ranges::none_of(paths.all, isFilled))
-            wanted.row = RFFilePath::kNone;
-    }
-
 private:
     void tell(RFElementListener& listener) override {
         XmlElements elements(paths, listener);
