@@ -188,11 +188,19 @@ std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before) {
     return PrintDialog(before).run();
 }
 
+// Behind a question that was just answered, no window has the focus yet: then it is the only one that can be seen.
+static QWindow* windowAtWork() {
+    if (QWindow* const window = QGuiApplication::focusWindow())
+        return window;
+    QWindowList windows = QGuiApplication::topLevelWindows();
+    windows.removeIf([](const QWindow* window) { return !window->isVisible(); });
+    return windows.size() == 1 ? windows.front() : nullptr;
+}
+
 // A line at the lower edge of the window where somebody waits, or below it.
 class CVProgressDialog::Window : public QDialog {
 public:
-    Window(const QString& caption, std::function<void()> cancel, CVStillMeant isStillMeant)
-        : m_home(QGuiApplication::focusWindow()) {
+    Window(const QString& caption, std::function<void()> cancel, CVStillMeant isStillMeant) : m_home(windowAtWork()) {
         setObjectName(QStringLiteral("progress"));
         setWindowTitle(caption);
         auto* const line = new QHBoxLayout(this);

@@ -155,8 +155,11 @@ bool RFRowframeCtrl::takeBackChange() {
         changes().forgetLastIfSame();
     const RFPatience patience(m_instance, u"Taking back");
     const bool isTakenBack = changes().takeBackLast(m_instance, RFPatience::goesOn);
-    m_accessible->say(isTakenBack ? u"Taken back" : u"Nothing to take back"); // it may change nothing of this item
-    return isTakenBack;
+    if (isTakenBack)
+        m_accessible->say(u"Taken back"); // it may change nothing of this item
+    else
+        m_editor->explain(u"Nothing to take back");
+    return true;
 }
 
 bool RFRowframeCtrl::makeChangeAgain() {
@@ -164,8 +167,8 @@ bool RFRowframeCtrl::makeChangeAgain() {
         return false;
     const RFPatience patience(m_instance, u"Doing again");
     const bool isDone = changes().makeAgain(m_instance, RFPatience::goesOn);
-    m_accessible->say(isDone ? u"Done again" : u"Nothing to do again");
-    return isDone;
+    isDone ? m_accessible->say(u"Done again") : m_editor->explain(u"Nothing to do again");
+    return true;
 }
 
 RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
@@ -331,8 +334,14 @@ bool RFRowframeCtrl::OnChar(std::u16string_view text) {
     if (text != u" " && rfRefuseAtBranch(*this))
         return true;
     // In forms, letters without Alt choose radio buttons but press no push buttons.
-    if (text != u" " || m_letterPace.goesOn())
-        return rfFormHabits(m_instance).lettersPressNothing() ? chooseByLetters(text) : ActivateMnemonic(text.front());
+    if (text != u" " || m_letterPace.goesOn()) {
+        if (!rfFormHabits(m_instance).lettersPressNothing())
+            return ActivateMnemonic(text.front());
+        const bool isChosen = chooseByLetters(text);
+        if (!isChosen && !marks().cells.empty())
+            m_editor->explain(u"This cannot be changed here.");
+        return isChosen;
+    }
     pressSpace();
     return false;
 }

@@ -123,7 +123,7 @@ public:
     // to the text.
     bool isInsideText() const;
     char16_t systemKey() const { return m_systemKey; }
-    bool takeBackChange();  // undo of the last unsaved change; false when there is none
+    bool takeBackChange();  // undo of the last unsaved change; false where that means nothing
     bool makeChangeAgain(); // redo
     RFUserChanges& changes() const { return m_instance.states.of<RFUserChanges>(); }
     void onWheel(int angle, CVHeldKeys held);

@@ -255,14 +255,21 @@ TEST_P(WindowSaves, BringBackWhatCannotBeDeleted) {
     EXPECT_EQ(stored(), "1|one|mine\n2|two|x\n3|three|x\n");
 }
 
-// Nobody is left in the belief that something was saved.
-TEST_P(WindowSaves, SayWhyNothingIsSavedInASearchForm) {
+// Nobody is left in the belief that something was saved, or taken back.
+TEST_P(WindowSaves, AndOtherKeysSayWhyTheyDoNothing) {
+    const auto expectNote = [&](const char* key) {
+        form->press("Shift");
+        form->wait();
+        ASSERT_FALSE(hasNote()) << key;
+        form->press(key);
+        form->wait();
+        EXPECT_TRUE(hasNote()) << key;
+    };
+    fill(1, 3, u"mine");
+    save();
+    expectNote("Ctrl+Z");
     form->modify(u"rowframe.querymode=yes");
-    form->wait();
-    ASSERT_FALSE(hasNote());
-    form->press("Ctrl+S");
-    form->wait();
-    EXPECT_TRUE(hasNote());
+    expectNote("Ctrl+S");
 }
 
 // Somebody else has changed it: who is shown that may type again, and that counts.
@@ -321,13 +328,17 @@ TEST_P(WindowSaves, TakeNoEmptyRowForADeletedOne) {
 }
 
 // A line may hang at any step. The window lives on, keeps what is typed, and leaves the end to its user.
-TEST_P(WindowSaves, AreFollowedByAReloadThatAnybodyCanEnd) {
+TEST_P(WindowSaves, AreFollowedByWorkThatAnybodyCanEnd) {
     if (!line)
         GTEST_SKIP() << "it has no line";
     fill(1, 3, u"x");
     save(); // on a connection of its own
-    for (const char* const step :
-         {isPostgres() ? "DateStyle" : "autocommit", isPostgres() ? "n.nspname" : "select id"}) {
+    const auto reload = [&] { form->press("Alt+L"); };
+    const auto readRowAgain = [&] { form->send(RFM_RESELECTROW, 0, 2); };
+    const char* const login = isPostgres() ? "DateStyle" : "autocommit";
+    const std::pair<const char*, std::function<void()>> steps[] = {
+        {login, reload}, {isPostgres() ? "n.nspname" : "select id", reload}, {login, readRowAgain}};
+    for (const auto& [step, work] : steps) {
         SCOPED_TRACE(step);
         form->click(cell(1, 3));
         form->press("Ctrl+A");
@@ -337,7 +348,7 @@ TEST_P(WindowSaves, AreFollowedByAReloadThatAnybodyCanEnd) {
             form->type(u"mine");
             form->press("Escape");
         });
-        form->press("Alt+L");
+        work();
         EXPECT_TRUE(line->isSilent);
         line->silentAt = nullptr;
         line->isSilent = false;
@@ -346,7 +357,7 @@ TEST_P(WindowSaves, AreFollowedByAReloadThatAnybodyCanEnd) {
         form->press("Escape");
         EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
     }
-    form->press("Alt+L");
+    reload();
     EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
 }
 

@@ -4,6 +4,7 @@
 #include "rf/data/database/connection.h"
 #include "rf/data/database/retrieve/result_columns.h"
 #include "rf/data/database/update/statement_runner.h"
+#include "rf/data/patience.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/report/data_work.h"
@@ -11,7 +12,6 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
-#include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/row_identity.h"
 #include "runtime/database/dialects/sql_writer.h"
@@ -203,7 +203,7 @@ Answer reselect(RFRowframe& report, int row, bool tellsIfGone) {
         return {};
     const RFDataWork work(owner.instance, RFDataWork::Kind::leavesSource);
     try {
-        const RFCursor patience(report.instance);
+        const RFPatience patience(report.instance, u"Retrieving");
         Reselect select(owner, row - 1, tellsIfGone);
         const int result = select.run(work);
         if (result == kReselected) {
