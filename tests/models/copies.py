@@ -86,6 +86,7 @@ class World:
         self.written = set()  # texts in a transaction that is not over
         self.shown = {}  # by texts, what had been shown in their items to who typed them
         self.unwanted = collections.defaultdict(set)  # by titles, what had been shown to who deleted the row
+        self.deleters = collections.defaultdict(set)  # by titles, which begin with the name of who has entered the row
         pathlib.Path(self.file).unlink(missing_ok=True)
         key = " unique" * self.has_titles_as_keys
         self.ask(f"create table visit(no integer primary key autoincrement, title text{key}, work text check (work not like '%bad'), "
@@ -126,7 +127,8 @@ class World:
         check("a row stands there twice", [title for title in titles if titles.count(title) > 1])
         found = {row[0]: dict(zip(ITEMS, (row[0], row[1], row[2] and row[2].capitalize(), row[3] and row[3][6:10].decode().strip())))
                  for row in rows}
-        check("a deleted row has come back", [title for title in found if title in self.gone])
+        # Another machine may have a new row that was saved and deleted here.
+        check("a deleted row has come back", [title for title in found if title in self.gone and not (self.is_far and title[0] != "J")])
         for title, items in found.items():
             for item, text in items.items():
                 before = self.table.get(title, {}).get(item)
@@ -361,7 +363,9 @@ class Person:
 
     def drop(self, title):
         WORLD.unwanted[title].update(*(self.seen[title, item] for item in ITEMS))
-        self.deleted.add(title)
+        if title[0] == "J" or not WORLD.is_far:  # nobody can know by which number another machine has saved a new row
+            self.deleted.add(title)
+        WORLD.deleters[title].add(self.name)
         self.give_up(title)
         return f"{title} is deleted"
 
@@ -422,6 +426,8 @@ class Person:
             return "no changes of a colleague can go on here"
         if not takes(self.copy, message):
             return f"{self.open(before)}its own full state, as it cannot take a colleague's changes"
+        # A message tells all that its sender wants: what they have given up since the last one goes here, too.
+        self.typed = {key: text for key, text in self.typed.items() if key[0] in self.titles() or other.name not in WORLD.deleters[key[0]]}
         self.typed.update(other.typed)
         self.deleted |= other.deleted
         for key, texts in other.seen.items():
@@ -447,6 +453,8 @@ class Person:
             if is_answered:
                 takes(self.copy, self.answers[-1])
                 way += "; answered"
+                if not why:  # a row that was never there may still come from somebody else who has it
+                    self.deleted &= WORLD.table.keys()
         if request and why and is_answered:
             way += self.mend(why, rnd)
         return way
@@ -480,7 +488,9 @@ class Person:
                    if is_typed(found := WORLD.table.get(title, {}).get(item)) and found not in {text, *WORLD.shown[text]}]
         # Nobody here can know that a trigger has made what another machine has saved.
         unseen += [title for title in rows if WORLD.is_far and WORLD.where == 1 and WORLD.stamps.get(title) not in self.seen[title, "stamp"]]
-        gone = [title for title in rows if title in WORLD.gone]
+        unseen += [title for title in self.deleted for text in WORLD.table.get(title, {}).values()
+                   if is_typed(text) and text not in WORLD.unwanted[title]]
+        gone = [title for title in rows if title in WORLD.gone or title[0] in WORLD.deleters[title]]
         doubts = [title for title, item in self.typed if item == "title" and title in WORLD.table]
         return unseen + gone + doubts + list(self.refused & rows) + [text for text in self.typed.values() if "bad" in text] + [1] * bool(WORLD.held)
 
@@ -500,6 +510,8 @@ class Person:
                 continue
             if "bad" in text:
                 done.append(self.put(title, item, self.value()))
+            elif "saved before" in reason and title not in WORLD.table:
+                done.append(self.put(title, item, self.value()) if item != "title" else "")
             elif title in WORLD.gone or any(words in reason for words in ("deleted the row", "saved before", "not retrieved")):
                 done.append(self.give_up(title))
             elif "changed" in reason and item != "title":
@@ -543,7 +555,8 @@ DEEDS = "lose late again twice retrieve renew morning reopen old spoil colleague
 OFTEN = "insert send lose colleague".split()
 MEETINGS = ("insert lose", "insert hand", "insert send old", "finish lose retrieve", "spoil hold send", "share change send",
             "both change send", "share insert send reopen", "file change send lose", "both delete send",
-            "insert keep send delete old", "insert share send", "insert hand send night")
+            "insert keep send delete old", "insert share send", "insert hand send night", "insert hand delete send", "insert share delete lose",
+            "insert file delete send", "insert hand delete old keep send")
 
 
 def deeds_of(seed):

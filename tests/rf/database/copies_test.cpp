@@ -515,12 +515,12 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
             save(false, 0);
             EXPECT_EQ(stored().count("two later "), 1) << "the others do not wait";
             save(false, 0);
-            m_client->report->DeleteRow(3); // the user's, and not the one of the table
-            save(true, 0);
+            m_client->report->DeleteRow(3); // the user's, and not the one of the table, which needs no message
         } else {
             EXPECT_EQ(seen(), stored());
         }
         EXPECT_TRUE(changesOf(*m_client).empty()) << isJson << retrieves;
+        EXPECT_EQ(stored().size(), 3);
     }
 }
 
@@ -1488,6 +1488,61 @@ TEST_P(Copies, ANewRowThatWasChangedInACopyElsewhereIsAskedAbout) {
         }
         EXPECT_EQ(stored().size(), name == u"museum" ? 4 : 5);
     }
+    EXPECT_EQ(m_client->report->Update(), 0); // the last one was saved
+}
+
+// Somebody has looked, and the table does not have it: the user sets one of its items again.
+TEST_P(Copies, ANewRowThatMayHaveBeenSavedIsSavedOnceItsUserSaysThatItIsAnotherOne) {
+    if (!GetParam().isNumbered)
+        return;
+    begin();
+    edit('i');
+    changesOf(*m_client); // a request that never arrived
+    execute(u"insert into t (name, note) select 'x' || n, 'theirs' from (select " + ShrIntegerText(m_names) +
+            u" as n)");
+    for (const int result : {-1, 0}) {
+        if (result == 0)
+            m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"mine"));
+        restartServer();
+        const std::shared_ptr<RFInstance> server = send();
+        EXPECT_EQ(server->report->Update(), result) << m_message;
+        hear(changesOf(*server));
+        EXPECT_EQ(stored().size(), result == 0 ? 5 : 4);
+    }
+}
+
+// Who has entered it still wants it to be saved.
+TEST_P(Copies, WhoGivesUpAColleaguesNewRowGivesUpNoMoreThanTheirCopyOfIt) {
+    begin();
+    edit('i');
+    const Report colleague = openedFrom(*m_client);
+    colleague->report->DeleteRow(4);
+    EXPECT_EQ(colleague->report->Update(), 0) << m_message;
+    for (int times = 0; times < 2; ++times) {
+        const std::shared_ptr<RFInstance> server = send();
+        EXPECT_EQ(server->report->Update(), 0) << m_message;
+        hear(changesOf(*server));
+        EXPECT_EQ(stored().size(), 4);
+        EXPECT_EQ(seen(), stored());
+    }
+}
+
+// Two people have typed the same key, and one of them had closed the file before the rest was typed.
+TEST_P(Copies, ARowOfSomebodyElseWithTheSameKeyIsNotTakenForTheNewOne) {
+    if (GetParam().isNumbered || GetParam().way == Way::changes)
+        return;
+    begin();
+    const int row = m_client->report->InsertRow(0) - 1;
+    m_client->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(7));
+    m_client = openedFrom(*m_client);
+    execute(u"insert into t (id, name, note) values (7, 'theirs', 'note')");
+    for (int times = 0; times < 2; ++times) {
+        m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"mine"));
+        const std::shared_ptr<RFInstance> server = send();
+        EXPECT_EQ(server->report->Update(), -1);
+        hear(changesOf(*server));
+    }
+    EXPECT_EQ(stored().count("7 theirs note "), 1);
 }
 
 // The sender of the new row has heard of nothing since, and the process that had inserted it has ended.

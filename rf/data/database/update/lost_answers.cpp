@@ -42,7 +42,8 @@ private:
         const RFRow& row = updated.row();
         const RFRowAccount& account = m_ledger.account(row.id);
         if (m_ledger.isRefused(row))
-            return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
+            return row.isNew() && account.origin ? ask(updated)
+                                                 : RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
         const bool mayBeDue = row.isUnsaved() || account.awaitsAnswer();
         if (!account.origin || !mayBeDue || m_rows.written.has(row.id))
             return std::nullopt;
@@ -66,7 +67,7 @@ private:
         const bool wasTakenBefore = row.isNew() && account.isForOthers();
         if (saved.isStored() &&
             (row.isNew() || !saved.isNumberKnown(m_work.columns, [&](int column) { return updated.before(column); })))
-            becomeStored(updated, saved.written(), saved.isNews(), saved.isChangedSince());
+            becomeStored(updated, saved.written(), saved, saved.isNews());
         if (wasTakenBefore && isGone(updated))
             return comeBack(updated), std::nullopt;
         if (isDone(updated, saved)) {
@@ -176,8 +177,7 @@ private:
     }
 
     // The sender takes the row for new, but the database has it. It counts as retrieved with the stored values.
-    void becomeStored(const RFUpdatedRow& updated, std::vector<RFValue> stored, bool isNews,
-                      bool isChangedSince = false) {
+    void becomeStored(const RFUpdatedRow& updated, std::vector<RFValue> stored, const RFSavedRow& saved, bool isNews) {
         const RFRow& row = updated.row();
         std::vector<RFItemRecord> items(stored.size());
         for (int column = 1; column < int(items.size()); column++) {
@@ -185,8 +185,8 @@ private:
             if (row.hasOriginal(column) || rfIsEmptied(row, column))
                 items[size_t(column)].original = updated.before(column);
         }
-        rfBecomeStored(m_work.columns, items, m_ledger.account(row.id).earlier, stored, isNews,
-                       row.flags.has(RFRowFlag::excluded) && isChangedSince);
+        rfBecomeStored(m_work.columns, items, m_ledger.account(row.id).earlier, stored, saved, isNews,
+                       row.flags.has(RFRowFlag::excluded));
         for (int column = 1; column < int(items.size()); column++)
             if (rfTravels(m_rows.columns()[size_t(column)])) {
                 updated.buffer.SetItem(updated.index, column, items[size_t(column)].value);
@@ -236,16 +236,19 @@ private:
             return std::nullopt;
         }
         Answer answer = askProcesses(row, saved);
-        if (answer.saved == Saved::unheard && !isDeletion && m_ledger.account(row.row().id).mayBeSaved())
+        const bool isGuess = answer.saved == Saved::unheard;
+        if (isGuess && !isDeletion && m_ledger.account(row.row().id).mayBeSaved())
             answer = askDatabase(row);
         if (answer.saved == Saved::unknown && !isDeletion) // a row that may be somebody else's is not deleted
             return ask(row);
         if (answer.saved == Saved::yes) {
-            becomeStored(row, std::move(answer.stored), true);
+            becomeStored(row, std::move(answer.stored), saved, true);
             if (isDone(row, saved))
                 m_work.alreadyThere.insert(row.row().id);
             else
                 learnOfStored(row, saved);
+            if (isGuess && m_work.alreadyThere.contains(row.row().id))
+                m_work.journal.noteFound(row);
         }
         return std::nullopt;
     }
@@ -274,6 +277,11 @@ private:
             auto stored = findByKey(row);
             if (!stored)
                 return {Saved::no};
+            const Likeness likeness = likenessOf(row, *stored);
+            if (likeness.same == 0 && likeness.others + likeness.added > 0) // somebody else has typed the same key
+                return {Saved::no};
+            if (likeness.same == 0 && likeness.unclear > 0)
+                return {Saved::unknown};
             // A report that has retrieved would know the row. Without this check, a sender could change any row of the
             // table by calling it new.
             if (account.mayBeAny && isExplained(row, *stored))
@@ -300,8 +308,11 @@ private:
             return RFUpdateError::refused(std::u16string(kDoubt) + u" Save again if it is another one.");
         }
         m_ledger.refuse(account.origin->label, {});
+        if (!account.isForOthers())
+            m_ledger.noteRefusal(row.row(), row.row().changes, {});
         return RFUpdateError::refused(
-            std::u16string(kDoubt) + u" Delete it if the table has it, or else enter it anew while you are connected.");
+            std::u16string(kDoubt) +
+            u" Delete it here if the table has it. If it is another one, set one of its values again.");
     }
 
     // All values that the sender has given the item so far. Empty when one of them was null, since the database may
@@ -345,29 +356,36 @@ private:
         row.buffer.SetItem(row.index, column, before);
         return {stored ? Saved::unknown : Saved::unheard};
     }
-    // In how many columns the values are such that the sender has given, and in how many others are. Columns that the
-    // sender has left to the database do not count.
+    // In how many columns besides the key the stored values are such that the sender has given, in how many others are,
+    // and in how many somebody has put something where the sender has given nothing. Where the database may have filled
+    // in the value, that is unclear.
     struct Likeness {
-        int same = 0, others = 0, telling = 0; // days and times are the same in all rows of a day, and tell nothing
+        int same = 0, others = 0, added = 0, unclear = 0;
     };
-    Likeness likenessOf(const RFUpdatedRow& row,
-                        const std::function<bool(int column, const RFValueView& value)>& isGivenIn) const {
+    Likeness likenessOf(const RFUpdatedRow& row, const std::vector<RFValue>& stored) {
         Likeness likeness;
         for (int column = 1; column < m_work.columns.count(); column++) {
-            const std::vector<RFValueView> given = givenTo(row, column);
-            if (!isWritten(column) || isNumbered(column) || given.empty())
+            if (!isWritten(column) || isNumbered(column) || rfIsKey(m_work.columns.columns[size_t(column)]))
                 continue;
-            const bool isGiven =
-                std::ranges::any_of(given, [&](const RFValueView& value) { return isGivenIn(column, value); });
-            ++(isGiven ? likeness.same : likeness.others);
-            likeness.telling += isGiven && !rfIsDateTime(m_work.columns.columns[size_t(column)].type);
+            std::vector<RFValueView> given = sentIn(column, m_ledger.account(row.row().id).earlier);
+            given.push_back(row.now(column));
+            const bool wasLeftOut = std::erase_if(given, [](const RFValueView& value) { return value.isNull(); }) > 0;
+            const RFValue& found = stored[size_t(column)];
+            if (isOneOf(given, column, found))
+                ++likeness.same;
+            else if (!wasLeftOut || !found.isNull())
+                ++(wasLeftOut && mayBeFilledIn(column) ? likeness.unclear
+                   : given.empty()                     ? likeness.added
+                                                       : likeness.others);
         }
         return likeness;
     }
-    Likeness likenessOf(const RFUpdatedRow& row, const std::vector<RFValue>& stored) {
-        return likenessOf(row, [&](int column, const RFValueView& value) {
-            return m_work.stored.isSame(column, stored[size_t(column)], value);
-        });
+    bool isOneOf(const std::vector<RFValueView>& given, int column, const RFValueView& found) const {
+        return std::ranges::any_of(
+            given, [&](const RFValueView& value) { return m_work.stored.isSame(column, found, value); });
+    }
+    bool mayBeFilledIn(int column) {
+        return m_work.stored.hasTriggers() || m_work.stored.fillingOf(column) != RFStoredColumns::Filling::never;
     }
     // Whether the stored values are all, or in part, such that the sender has given.
     enum class Explained { whole, inPart };
@@ -380,7 +398,7 @@ private:
 
     // Whether the table has a row that the sender does not know and that may be the new one. Whoever had a copy of it
     // may have changed it before saving it, and so may a trigger or a colleague since: it is one that has all that was
-    // given, or is more like the new row than those are that the sender knew before.
+    // given, or has more of it than not.
     bool hasCandidate(const RFUpdatedRow& row) {
         const std::string& newestNumber = m_ledger.account(row.row().id).newestNumber;
         const std::vector<int>& keys = m_work.builder.identity.keys;
@@ -422,27 +440,34 @@ private:
                 stored[size_t(columns[i])] = statement->row()[i];
             const Likeness likeness = likenessOf(row, stored);
             isFound = !isKnown({statement->row().begin(), statement->row().begin() + ptrdiff_t(keys.size())}) &&
-                      (likeness.others == 0 || (!newestNumber.empty() && isUnusual(row, likeness)));
+                      (likeness.others == 0 || (!newestNumber.empty() && isAlike(row, stored, likeness)));
         }
         statement->closeCursor();
         return isFound;
     }
-    // Whether none of the rows that the sender knew before has as much in common with the new one.
-    bool isUnusual(const RFUpdatedRow& row, const Likeness& likeness) {
+    // Whether more speaks for the same row than against it. What rows have that the sender knew before tells nothing,
+    // and neither do days and times.
+    bool isAlike(const RFUpdatedRow& row, const std::vector<RFValue>& stored, const Likeness& likeness) {
+        int telling = 0;
+        for (int column = 1; column < m_work.columns.count(); column++)
+            telling += isWritten(column) && !isNumbered(column) &&
+                       !rfIsDateTime(m_work.columns.columns[size_t(column)].type) &&
+                       isOneOf(givenTo(row, column), column, stored[size_t(column)]) &&
+                       !isCommon(row, column, stored[size_t(column)]);
+        return telling > 0 && telling >= likeness.others;
+    }
+    bool isCommon(const RFUpdatedRow& row, int column, const RFValueView& value) const {
         const int numbered = numberedColumn();
         const double newest = std::stod(m_ledger.account(row.row().id).newestNumber);
-        const auto hasAsMuch = [&](const RFDataBuffer& buffer, int index) {
-            const auto isGivenIn = [&](int column, const RFValueView& value) {
-                return m_work.stored.isSame(column, buffer.item(index, column, true), value);
-            };
+        const auto has = [&](const RFDataBuffer& buffer, int index) {
             return !buffer.row(index).isNew() && buffer.item(index, numbered, true).asNumber() <= newest &&
-                   likenessOf(row, isGivenIn).telling >= likeness.telling;
+                   m_work.stored.isSame(column, buffer.item(index, column, true), value);
         };
         for (const RFDataBuffer* buffer : m_work.columns.buffers())
             for (int index = 0; index < buffer->rowCount(); index++)
-                if (hasAsMuch(*buffer, index))
-                    return false;
-        return likeness.telling > 0;
+                if (has(*buffer, index))
+                    return true;
+        return false;
     }
     bool isKnown(const std::vector<RFValue>& key) {
         if (m_known.empty())
@@ -499,8 +524,13 @@ private:
             const bool isMade = made != saved.made().end() && isFound(made->second);
             if (isMade ||
                 (!isDeletion && isSaved(row, column, saved) && !(saved.isHearsay() && isFound(row.before(column))))) {
-                if (!isFound(row.now(column)))
+                if (!isFound(row.now(column))) {
                     m_work.journal.replace(row, column, found.values[i]);
+                    if (!isMade) {
+                        m_ledger.openAccount(row.row().id).overtaken.insert(column);
+                        m_ledger.openAccount(row.row().id).past.forget(column);
+                    }
+                }
                 if (!isFound(row.before(column)))
                     known.emplace_back(column, found.values[i]);
                 continue;

@@ -30,6 +30,8 @@ public:
             {row, column, row.now(column), item.isNull() ? rfNullKindOf(item) : RFNullKind::given, hadOriginal});
         row.buffer.setItemWhileSaved(row.index, column, value);
     }
+    // The database has this new row already.
+    void noteFound(const RFUpdatedRow& row) { m_found.push_back(row); }
     bool hasReplaced() const { return !m_replaced.empty(); }
     const std::deque<RFRow*>& written() const { return m_written; }
 
@@ -43,6 +45,9 @@ public:
                 item->row.buffer.dropOriginal(item->row.index, item->column);
         }
         m_replaced.clear();
+        // Who deletes such a row before it counts as saved deletes none in the database.
+        for (const RFUpdatedRow& row : std::exchange(m_found, {}))
+            row.buffer.setOriginals(row.index, {});
         for (RFRow* row : std::exchange(m_written, {}))
             row->flags.set(RFRowFlag::written, false);
     }
@@ -65,6 +70,7 @@ private:
     };
     std::deque<RFRow*> m_written; // a deque, because it may hold all rows and must not be copied when it grows
     std::deque<Replaced> m_replaced;
+    std::deque<RFUpdatedRow> m_found;
 };
 
 struct RFUpdateWork {

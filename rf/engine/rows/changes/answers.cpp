@@ -36,6 +36,10 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
         m_ledger.openAccount(own.number).savers = RFOtherSavers::none;
         return m_merged.remove(place);
     }
+    for (const int column : saved->given)
+        if (row.hasOriginal(column))
+            m_ledger.openAccount(row.id).past.values.emplace_back(
+                column, row.original(column).view(m_merged.rows.columns()[size_t(column)]));
     takeFilledIn(place, record, *saved);
     place.buffer->setOriginals(place.index, *saved);
     if (row.changes == own.version && saved->exists())
@@ -96,6 +100,8 @@ void RFAnswers::takeFilledIn(const RFRowPlace& place, const RFRowRecord& record,
             known = place.now(column);
         if (items.empty() || !(isAsKnown || (wasGiven && !record.notes.isRefused)))
             continue;
+        if (!rfIsSameValue(known, items[size_t(column)].value))
+            m_ledger.openAccount(place.row().id).past.values.emplace_back(column, known);
         known = items[size_t(column)].value;
         if (isAsKnown)
             place.buffer->SetItem(place.index, column, known);
@@ -140,12 +146,18 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
 void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record) {
     if (record.isDeleted() || place.buffer == &m_merged.table.deleted)
         return;
+    const auto wasHere = [&](const auto& each) { // also before the database has made something else of it
+        return each.second.type() != RFValueType::none &&
+               m_ledger.account(place.row().id).past.has(each.first, each.second);
+    };
     for (int column = 1; column < int(record.items.size()); column++) {
         const RFItemRecord& item = record.items[size_t(column)];
         const RFValueView now = place.now(column);
         if (m_merged.travels(column) && item.original && !rfIsSameValue(item.value, now) &&
             !place.row().hasOriginal(column) &&
-            (rfIsSameValue(*item.original, now) || record.notes.earlier.has(column, now)))
+            (rfIsSameValue(*item.original, now) || record.notes.earlier.has(column, now) ||
+             std::ranges::any_of(record.notes.earlier.values,
+                                 [&](const auto& each) { return each.first == column && wasHere(each); })))
             place.buffer->SetItemKeepOriginal(place.index, column, item.value);
         const auto changed = record.notes.changedBlobs.find(column);
         if (!item.blob || changed == record.notes.changedBlobs.end() || !changed->second)
@@ -173,6 +185,8 @@ void RFAnswers::hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record) 
     if (record.isDeleted()) { // by somebody else
         if (isUnwanted)
             m_merged.remove(place);
+        else if (row.isNew())
+            m_ledger.noteRefusal(row, own.version, {});
         return;
     }
     const std::set<int> contested = contestedBy(record.items, place);

@@ -164,8 +164,12 @@ std::map<int, RFItemAuthor> RFRowLedger::authorsOf(const RFRow& row) {
     return authors;
 }
 
-void RFRowLedger::itemIsFilledIn(const RFRow& row, int column) {
-    if (const auto account = m_accounts.find(row.id); account != m_accounts.end())
+void RFRowLedger::itemIsFilledIn(const RFRow& row, int column, const RFValueView& before, bool isSent) {
+    const auto account = m_accounts.find(row.id);
+    if (account == m_accounts.end())
+        return;
+    account->second.past.values.emplace_back(column, before);
+    if (!isSent)
         account->second.filledIn.insert(column);
 }
 
@@ -179,7 +183,8 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
     RFReceipts::Receipt receipt{.versions = {{label.copy, label.version}, {rfCopyDigest(label.copy), label.version}},
                                 .messages = {{label.copy, origin->message}},
                                 .isDeletion = row.flags.has(RFRowFlag::excluded),
-                                .isAskedFor = isAsItCame};
+                                .isAskedFor = isAsItCame,
+                                .wasStored = !row.isNew() || !origin->isNew};
     RFReceipts& receipts = RFReceipts::ofProcess();
     const RFColumnTable& table = *m_store.reports().front();
     const std::u16string place = RFReceipts::placeOf(*m_store.reports().front());
@@ -193,6 +198,10 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
             for (const uint64_t writer : {names[1].copy, rfCopyDigest(names[1].copy)})
                 receipt.versions[writer] = label.version;
     }
+    if (receipt.isDeletion && !receipt.wasStored && !isAsItCame) { // it was given up here, and not by who has sent it
+        receipt.versions = {{name(), row.changes}};
+        receipt.messages = {{name(), m_message}};
+    }
     for (const auto& [column, author] : account(row.id).authors)
         if (!receipt.hasItem(column, author))
             receipt.items[rfNameOfItem(author.copy, column)] = author.version;
@@ -201,11 +210,15 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
     // the columns by which the row is found.
     for (int column = 1; column < int(receipt.written.size()) && !receipt.isDeletion; column++) {
         const RFValueType type = m_store.columns()[size_t(column)];
-        const bool isSet = isAsItCame && !account(row.id).filledIn.contains(column);
+        const bool isSet =
+            isAsItCame && !account(row.id).filledIn.contains(column) && !account(row.id).overtaken.contains(column);
         const bool isOfSender = row.hasOriginal(column) && (isSet || rfIsKey(table.columns[size_t(column)]));
         if (rfTravels(type) && (receipt.isNew || isOfSender))
             receipt.written[size_t(column)] = row.item(column).view(type);
     }
+    for (const auto& [column, value] : account(row.id).past.values)
+        if (account(row.id).filledIn.contains(column) || receipt.written[size_t(column)].type() != RFValueType::none)
+            receipt.past.values.emplace_back(column, value);
     if (isAsItCame && RFRowIdentity(table).comparesUnchanged()) // so that nobody can have changed them since
         for (const int column : account(row.id).filledIn)
             receipt.made[column] = row.item(column).view(m_store.columns()[size_t(column)]);
@@ -303,7 +316,7 @@ void RFRowLedger::note(const RFRow& row, RFRowStanding standing) {
     RFFlags<RFRowStanding>& known = m_standings[size_t(row.place)];
     if (standing == RFRowStanding::taken)
         known = {RFRowStanding::named, standing};
-    else if (standing != RFRowStanding::sent || !known.has(RFRowStanding::taken))
+    else if (standing != RFRowStanding::sent || !known.has(RFRowStanding::taken) || !saves)
         known.set(standing);
     m_hasSentChanges |= standing == RFRowStanding::sent;
     // Once a row was sent, even unchanged, the next retrieve begins with higher versions.
@@ -312,7 +325,7 @@ void RFRowLedger::note(const RFRow& row, RFRowStanding standing) {
 
 void RFRowLedger::noteRequested(const RFRow& row) {
     note(row, RFRowStanding::sent);
-    if (has(row, RFRowStanding::taken))
+    if (has(row, RFRowStanding::taken) && saves)
         return;
     RFRowAccount& account = m_accounts[row.id];
     if (row.flags.has(RFRowFlag::excluded) && account.requested != row.changes)
@@ -355,6 +368,8 @@ void RFRowLedger::noteRefusal(const RFRow& row, int32_t version, const std::set<
     account.earlier = {.values = row.isNew() ? decltype(account.earlier.values)() : earlierItems(row.id).values};
     account.unanswered.erase(account.unanswered.begin(), account.unanswered.upper_bound(version));
     account.refused = row.changes;
+    if (row.isNew()) // somebody has looked, once it is changed
+        account.savers = RFOtherSavers::none;
     account.contested.insert(contested.begin(), contested.end());
     if (size_t(row.place) < m_standings.size())
         m_standings[size_t(row.place)] = RFRowStanding::named;

@@ -51,6 +51,9 @@ struct RFEarlierItems {
     std::map<int, std::vector<std::string>> blobs;
 
     bool has(int column, const RFValueView& value) const;
+    void forget(int column) {
+        std::erase_if(values, [&](const auto& each) { return each.first == column; });
+    }
     // What the item held before its user changed it, since others were first told of the row.
     const RFValue* before(int column, const RFValueView& now) const;
     // The value on which a change rests when the database has this one, which may be news for the sender. Nothing when
@@ -128,6 +131,9 @@ struct RFRowAccount {
     std::vector<int32_t> deletions; // versions in which the other copy was to delete the row
     // Columns that the sender had not set when the row was saved. What the database has there may be somebody else's.
     std::set<int> filledIn;
+    // Columns that the sender had set, and somebody else has changed since they were saved for the first time.
+    std::set<int> overtaken;
+    RFEarlierItems past; // what items had been before they were saved, or the database has made something else of them
     // By columns, of changed items that others were told of. Whoever has sent the row has set the others, or nobody
     // else knows of them yet.
     std::map<int, RFItemAuthor> authors;
@@ -159,7 +165,8 @@ public:
     // Changes in this copy.
     void rowChanges(RFRow&); // to be called before the row changes
     void itemIsSet(const RFRow&, int column);
-    void itemIsFilledIn(const RFRow&, int column); // by the database, while the row is saved
+    // By the database, while the row is saved. `isSent` says whether the sender had set it.
+    void itemIsFilledIn(const RFRow&, int column, const RFValueView& before, bool isSent);
     void rowIsSaved(const RFRow&);
     void deletionIsSaved(const RFRow&);
     void rowLeaves(const RFRow&);
@@ -207,6 +214,7 @@ public:
         origin.changes = row.changes;
         m_accounts[row.id].origin = origin;
         m_accounts[row.id].filledIn.clear();
+        m_accounts[row.id].overtaken.clear();
     }
     // The process that had made a web page may have saved its new row.
     void noteDoubt(const RFRow& row) {

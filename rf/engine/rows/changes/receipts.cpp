@@ -50,15 +50,20 @@ bool merge(RFReceipts::Receipt& known, const RFReceipts::Receipt& receipt) {
         known.messages.clear();
     for (const auto& [copy, message] : receipt.messages)
         known.messages[copy] = std::max(known.messages[copy], message);
+    known.wasStored |= known.isNew || receipt.isNew || receipt.wasStored;
     known.isNew = receipt.isDeletion ? false : known.isNew || receipt.isNew;
     known.isDeletion = receipt.isDeletion;
     known.isAskedFor = receipt.isAskedFor;
     known.written.resize(receipt.isDeletion ? 0 : std::max(known.written.size(), receipt.written.size()));
     for (size_t column = 0; column < std::min(known.written.size(), receipt.written.size()); column++)
         if (receipt.written[column].type() != RFValueType::none)
-            known.written[column] = receipt.written[column], known.made.erase(int(column));
+            known.written[column] = receipt.written[column], known.made.erase(int(column)),
+            known.past.forget(int(column));
     for (const auto& [column, value] : receipt.made)
         known.made[column] = value;
+    for (const auto& [column, value] : receipt.past.values)
+        known.past.forget(column);
+    known.past.values.insert(known.past.values.end(), receipt.past.values.begin(), receipt.past.values.end());
     return true;
 }
 
@@ -177,7 +182,8 @@ void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Re
         known.number = ++m_lastNumber;
     if (receipt.isNew)
         marks.set(markOf(row), process());
-    const int64_t deleted = receipt.isAskedFor ? kDeleted : kDeletedByOthers;
+    known.wasStored |= marks.numberOf(markOf(place, row)).value_or(kGivenUp) != kGivenUp;
+    const int64_t deleted = !known.wasStored ? kGivenUp : receipt.isAskedFor ? kDeleted : kDeletedByOthers;
     marks.set(markOf(place, row), process(), receipt.isDeletion ? deleted : key);
     for (const auto& [copy, version] : receipt.versions)
         marks.set(markOf(place, row) + copy, process(), version);

@@ -4,9 +4,7 @@
 // back. Where there is none, the database is asked (rf/data/database/update/lost_answers.h).
 #pragma once
 
-#include "rf/engine/rows/changes/copy_names.h"
-#include "rf/engine/rows/store/row_version.h"
-#include "runtime/database/piece_of_work.h"
+#include "rf/engine/rows/changes/ledger.h"
 
 #include <algorithm>
 #include <deque>
@@ -74,8 +72,10 @@ public:
         bool isNew = false;                   // it was inserted
         bool isDeletion = false;
         bool isAskedFor = false;           // the deletion, by who had sent the row
+        bool wasStored = false;            // before it was deleted, and not only given up
         std::vector<RFValue> written = {}; // by column, as the database has taken it; nothing elsewhere
         std::map<int, RFValue> made = {};  // what triggers have made of other columns, and nobody else
+        RFEarlierItems past = {};          // by what the database has made of them
         uint64_t number = 0;               // counts what this process has saved; the last one counts
 
         bool has(const RFRowLabel& row) const { return has(versions, row.copy, row.version); }
@@ -103,14 +103,15 @@ public:
     // Whether another process of this user has inserted the row, or this one by another login, which may lead to the
     // same database.
     bool isInsertedElsewhere(const std::u16string& place, const RFRowName&);
-    // The key of a row that some process of this user here has saved, as `keyIn` gives it, or one of the two numbers
-    // for deletions. Nothing when nobody knows of it. Whoever has sent the row may change it again, also when the
+    // The key of a row that some process of this user here has saved, as `keyIn` gives it, or one of the numbers for
+    // deletions. Nothing when nobody knows of it. Whoever has sent the row may change it again, also when the
     // select leaves it out by now.
     std::optional<int64_t> keyOf(const std::u16string& place, const RFRowName&);
     // The number that the database has given a row, or else the digest of its key. 0 for a number that is negative.
     static int64_t keyIn(const RFColumnTable&, const std::function<RFValueView(int column)>& valueOf);
     static constexpr int64_t kDeleted = -1; // as who had sent the row has asked for
     static constexpr int64_t kDeletedByOthers = -2;
+    static constexpr int64_t kGivenUp = -3; // the database never had it
 
     // A message tells all that its sender wants to be saved: an older one that comes late counts for nothing.
     bool isLate(const std::u16string& place, uint64_t copy, int32_t message) const;

@@ -284,8 +284,9 @@ private:
         account.deletions = record.notes.deletions;
         account.newestNumber = record.notes.newestNumber;
         account.mayBeAny = !m_knownRows.areRetrieved();
-        const bool mayBeSaved =
-            place.row().isNew() ? isInserted && isInDoubt(*account.origin, record) : record.notes.wasSent;
+        const bool mayBeSaved = place.row().isNew()
+                                    ? isInserted && !record.notes.isOtherRow() && isInDoubt(*account.origin, record)
+                                    : record.notes.wasSent;
         const bool isUnseen = !m_isUnnamed && !m_receipts.isInsertedElsewhere(m_database, account.origin->name) &&
                               (!record.notes.wasSent || m_sender.savedBy == RFReceipts::process());
         account.savers = !mayBeSaved ? RFOtherSavers::none : isUnseen ? RFOtherSavers::replayed : RFOtherSavers::others;
@@ -308,8 +309,7 @@ private:
 
     // The row is new for its sender, but the database has it.
     void becomeStored(RFRowRecord& record, const std::vector<RFValue>& stored, const RFSavedRow& saved) const {
-        rfBecomeStored(m_table, record.items, record.notes.earlier, stored, saved.isNews(),
-                       record.isDeleted() && saved.isChangedSince());
+        rfBecomeStored(m_table, record.items, record.notes.earlier, stored, saved, saved.isNews(), record.isDeleted());
         record.flags.set(RFRowFlag::isNew, false);
         record.flags.set(RFRowFlag::modified);
     }
@@ -344,24 +344,26 @@ private:
                                  (i < 2 ? label.version <= known->version : label.version == known->version);
         if (!known) {
             if (isUncorrected)
-                refuse(record, kChangedByOthers, ShrFailureKind::conflict);
+                refuse(record, record.isNew() ? kMayBeSaved : kChangedByOthers,
+                       record.isNew() ? ShrFailureKind::rule : ShrFailureKind::conflict);
             return isUncorrected;
         }
         const RFRowLedger::Refusal refusal = *known;
         const bool isGone = !refusal.found.exists();
         if (place)
             takeBackRefused(place, refusal, isUncorrected);
-        if (!isGone && !isUncorrected)
+        if ((!isGone || record.isNew()) && !isUncorrected)
             return false;
         m_ledger.refuse(label, refusal.found); // the answer may have gone to an earlier copy of the sender
         if (isGone && record.isDeleted())
             tellDeleted(label, record);
         else if (isGone && record.isNew())
-            refuse(record, u"A new row may have been saved before", ShrFailureKind::rule);
+            refuse(record, kMayBeSaved, ShrFailureKind::rule);
         else
             refuse(record, isGone ? kDeletedByOthers : kChangedByOthers, ShrFailureKind::conflict, &refusal.found);
         return true;
     }
+    static constexpr char16_t kMayBeSaved[] = u"A new row may have been saved before";
     static constexpr char16_t kChangedByOthers[] = u"Somebody else has changed the row";
     static constexpr char16_t kDeletedByOthers[] = u"Somebody else has deleted the row";
 
@@ -500,6 +502,11 @@ private:
         RFRow& row = place.row();
         restore(place);
         m_rows.beginChange(row);
+        RFEarlierItems& past = m_ledger.openAccount(row.id).past;
+        std::erase_if(past.values, [&](const auto& each) {
+            return isNew || isMade || size_t(each.first) >= record.items.size() ||
+                   record.items[size_t(each.first)].original;
+        });
         for (int column = 1; column < int(record.items.size()); column++) {
             const RFItemRecord& item = record.items[size_t(column)];
             if (item.blob)
@@ -538,7 +545,8 @@ private:
         // What no update writes, such as an amount or a customer's name beside the number, follows the sender's
         // changes.
         const bool isOnlyShown = !m_table.columns[size_t(column)].flags.has(RFColumnFlag::updatable);
-        if (!isKey && (!isUnheard || isOnlyShown))
+        const bool isOlder = m_ledger.account(place.row().id).past.has(column, item.value);
+        if (!isKey && !isOlder && (!isUnheard || isOnlyShown))
             m_merged.putItem(place, column, item.value, item.value);
     }
 
@@ -560,11 +568,14 @@ private:
                before->label.version > notes.answered && before->way == Way::taken &&
                before->changes == place.row().changes && !place.row().isUnsaved();
     }
-    // What the database has made of earlier values, over which the sender has typed since.
+    // What the database has made of earlier values, over which the sender has typed since. Where the last save did not
+    // compare them, a colleague may have changed them before.
     void noteFilledIn(const Place& place, RFRowRecord& record) const {
+        const RFRowAccount& account = m_ledger.account(place.row().id);
         std::set<int> columns;
         for (const auto& [column, value] : record.notes.earlier.values)
-            if (rfIsSetBy(m_sender.name, record.notes.authors, column))
+            if (rfIsSetBy(m_sender.name, record.notes.authors, column) && !account.overtaken.contains(column) &&
+                (m_merged.identity.comparesUnchanged() || !account.filledIn.contains(column)))
                 columns.insert(column);
         for (const int column : columns)
             record.notes.earlier.values.emplace_back(column, place.stored(column));

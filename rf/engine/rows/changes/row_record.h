@@ -32,6 +32,10 @@ struct RFRowNotes {
     std::map<int, RFItemAuthor> authors = {}; // by column, where the sender has not just set the item
     int32_t answered = RFRow::kNever;         // the last version of which the sender has heard
     std::u16string place = {};                // of a new row that came from a file, whose keys stay: "new.csv: line 3"
+
+    // Of a new row that may have been saved before: somebody was told that, and says by a change that it is another
+    // one.
+    bool isOtherRow() const { return answered != RFRow::kNever && version > answered && !wasSent && !wasInState; }
 };
 
 struct RFRowRecord {

@@ -8,6 +8,18 @@ RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, u
                        const ShrDbKeptPiece& within)
     : m_place(place), m_name(origin.name), m_receipt(RFReceipts::ofProcess().find(place, origin.name, within)),
       m_key(RFReceipts::ofProcess().keyOf(place, origin.name)) {
+    // Whoever gives up a new row before it is saved gives up no more than a copy of it. Others save theirs, unless they
+    // have it from an older file.
+    const bool isGivenUp = m_receipt ? m_receipt->isDeletion && !m_receipt->wasStored : m_key == RFReceipts::kGivenUp;
+    const auto hasGivenUp = [&](uint64_t each) {
+        return m_receipt ? m_receipt->messages.contains(each)
+                         : RFReceipts::isMarked(place, origin.name, {each, 0, RFRow::kNever});
+    };
+    if (isGivenUp && !hasGivenUp(origin.label.copy) &&
+        std::ranges::none_of(origin.senders(), hasGivenUp, &RFFormerCopy::copy)) {
+        m_receipt.reset();
+        m_key.reset();
+    }
     const std::vector<RFRowLabel> names = origin.names();
     const auto isSaved = [&](const RFRowLabel& version) {
         return m_receipt ? m_receipt->has(version) : RFReceipts::ofProcess().isMarked(place, origin.name, version);
@@ -51,6 +63,10 @@ const std::map<int, RFValue>& RFSavedRow::made() const {
     return m_receipt ? m_receipt->made : kNothing;
 }
 
+bool RFSavedRow::isMadeOf(int column, const RFValueView& value) const {
+    return m_receipt && m_receipt->past.has(column, value);
+}
+
 bool RFSavedRow::isNumberKnown(const RFColumnTable& table,
                                const std::function<RFValueView(int column)>& valueOf) const {
     for (int column = 1; column < int(written().size()); column++)
@@ -66,7 +82,8 @@ bool rfIsFilledIn(const RFColumnDef& column, const RFItemRecord& item, bool isNe
 }
 
 void rfBecomeStored(const RFColumnTable& table, std::vector<RFItemRecord>& items, const RFEarlierItems& earlier,
-                    const std::vector<RFValue>& stored, bool isNews, bool isUnseen) {
+                    const std::vector<RFValue>& stored, const RFSavedRow& saved, bool isNews, bool isDeleted) {
+    const bool isUnseen = isDeleted && saved.isChangedSince();
     for (int column = 1; column < int(items.size()); column++) {
         const RFColumnDef& definition = table.columns[size_t(column)];
         if (!rfTravels(definition.type))
@@ -75,7 +92,8 @@ void rfBecomeStored(const RFColumnTable& table, std::vector<RFItemRecord>& items
         const RFValue& known = stored[size_t(column)];
         const bool isNumber = definition.flags.has(RFColumnFlag::identity);
         const bool isFoundBy = isNumber || rfIsKey(definition);
-        if (isUnseen && !isFoundBy && item.value.type() != RFValueType::none && !earlier.has(column, known)) {
+        if (isUnseen && !isFoundBy && item.value.type() != RFValueType::none && !earlier.has(column, known) &&
+            !saved.isMadeOf(column, item.value)) {
             item.original.reset();
             continue;
         }

@@ -37,6 +37,7 @@ public:
     // By column, as the database has taken it; nothing elsewhere.
     const std::vector<RFValue>& written() const;
     const std::map<int, RFValue>& made() const;
+    bool isMadeOf(int column, const RFValueView& value) const; // whoever knows this one knows the stored one, too
     // Counts what this process has saved; 0 when others have.
     uint64_t receiptNumber() const { return m_receipt ? m_receipt->number : 0; }
     // Some of that was saved for other copies, and was not in the file that the sender has opened.
@@ -57,8 +58,8 @@ private:
 
 // Makes a stored row of one that is new for its sender, who has not heard that the database has it. The stored values
 // count as the original ones, as far as the sender knows them, and take the place of what was left to the database.
-// With `isUnseen` the row is to be deleted as its sender has seen it: the DELETE finds whether others have changed it.
+// A row that is to be deleted stays as its sender has seen it: the DELETE finds whether others have changed it.
 void rfBecomeStored(const RFColumnTable&, std::vector<RFItemRecord>& items, const RFEarlierItems& earlier,
-                    const std::vector<RFValue>& stored, bool isNews, bool isUnseen);
+                    const std::vector<RFValue>& stored, const RFSavedRow& saved, bool isNews, bool isDeleted);
 // Whether the database fills in the item: the sender does not know the value, and has not touched it.
 bool rfIsFilledIn(const RFColumnDef&, const RFItemRecord&, bool isNew);

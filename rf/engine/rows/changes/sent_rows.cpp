@@ -170,9 +170,9 @@ void RFNewestNumber::tell(const RFRow& row, RFRowNotes& notes) {
 std::string RFNewestNumber::highest() const {
     const auto numbered = std::ranges::find_if(
         m_table.columns, [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); });
-    std::string highest;
     if (numbered == m_table.columns.end())
-        return highest;
+        return "";
+    std::string highest = "0";
     for (const RFDataBuffer* buffer : m_table.buffers()) {
         for (int row = 0; row < buffer->rowCount(); row++) {
             if (buffer->row(row).isNew())
@@ -240,7 +240,8 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
                 known.push_back(digest);
         };
         std::ranges::for_each(cell->expected, add);
-        if (!cell->isChanged || isDeleted)
+        const bool isSeen = !isDeleted || notes.isEdited; // not by a colleague who has deleted the row
+        if (isSeen && (!cell->isChanged || isDeleted))
             add(now);
         if (cell->isChanged && cell->stored && cell->expected.empty())
             add(rfBlobDigest(cell->stored->read().value_or("")));

@@ -107,7 +107,8 @@ void takeNotes(RFRow& row, const RFRowNotes& notes, RFRowLedger& ledger) {
     account.authors = notes.authors;
     account.newestNumber = notes.newestNumber;
     const bool wasSent = notes.wasSent || notes.wasInState;
-    if (row.isNew() || wasSent)
+    account.answered = notes.answered;
+    if ((row.isNew() && !notes.isOtherRow()) || wasSent)
         account.savers =
             !wasSent && RFReceipts::isOfThisMachine(ledger.savedBy) ? RFOtherSavers::replayed : RFOtherSavers::others;
     account.mayBeAny = true;

@@ -25,6 +25,8 @@ namespace {
 void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
     RFRowStore& rows = table.rows();
     RFRow* row = buffer.RemoveRowAt(index);
+    if (row->isNew() && rows.ledger.isRefused(*row)) // it may have been saved before, and only this copy of it goes
+        return rows.destroyRow(row);
     if (row->isNew() && rows.ledger.hasAccount(row->id))
         rows.ledger.openAccount(row->id).unanswered[row->changes] = rows.ledger.sentVersionOf(*row);
     table.deleted.markDeleted(*row);
