@@ -428,7 +428,7 @@ class Person:
             return f"{self.open(before)}its own full state, as it cannot take a colleague's changes"
         # A message tells all that its sender wants: what they have given up since the last one goes here, too.
         self.typed = {key: text for key, text in self.typed.items() if key[0] in self.titles() or other.name not in WORLD.deleters[key[0]]}
-        self.typed.update(other.typed)
+        self.typed.update({key: text for key, text in other.typed.items() if self.name not in WORLD.deleters[key[0]]})
         self.deleted |= other.deleted
         for key, texts in other.seen.items():
             self.seen[key] |= texts
@@ -453,8 +453,8 @@ class Person:
             if is_answered:
                 takes(self.copy, self.answers[-1])
                 way += "; answered"
-                if not why:  # a row that was never there may still come from somebody else who has it
-                    self.deleted &= WORLD.table.keys()
+                # A row that was never there may still come from somebody else who has it, and what they have added to it stays.
+                self.deleted = {title for title in self.deleted & WORLD.table.keys() if title[0] == "J" or title not in (why or "")}
         if request and why and is_answered:
             way += self.mend(why, rnd)
         return way

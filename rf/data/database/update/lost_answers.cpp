@@ -215,6 +215,8 @@ private:
         for (int column = 1; column < m_work.columns.count(); column++)
             if (rfTravels(m_rows.columns()[size_t(column)]))
                 deleted.SetItem(updated.index, column, record.items[size_t(column)].value);
+        for (const auto& [column, known] : record.notes.earlier.blobs)
+            rfMakeBlobCell(row.item(column)).expected = known;
         row.flags = {RFRowFlag::isNew, RFRowFlag::excluded};
         m_ledger.noteOrigin(row, origin);
         m_ledger.openAccount(row.id).earlier = record.notes.earlier;

@@ -545,7 +545,7 @@ private:
         // What no update writes, such as an amount or a customer's name beside the number, follows the sender's
         // changes.
         const bool isOnlyShown = !m_table.columns[size_t(column)].flags.has(RFColumnFlag::updatable);
-        const bool isOlder = m_ledger.account(place.row().id).past.has(column, item.value);
+        const bool isOlder = !record.isDeleted() && m_ledger.account(place.row().id).past.has(column, item.value);
         if (!isKey && !isOlder && (!isUnheard || isOnlyShown))
             m_merged.putItem(place, column, item.value, item.value);
     }

@@ -144,6 +144,12 @@ std::vector<RFRowRecord> rfUnwantedRows(const RFColumnTable& table) {
             record.notes.origin = account.origin->label;
             record.notes.origin->copy = rfCopyDigest(account.origin->label.copy);
         }
+        const std::vector<bool> blobs = rfShownBlobs(table);
+        for (int column = 1; column < int(blobs.size()); column++)
+            if (blobs[size_t(column)]) { // a row that somebody has signed since is not deleted
+                record.notes.earlier.blobs[column].push_back(rfBlobDigest(""));
+                record.notes.changedBlobs[column] = false;
+            }
         for (const RFValueType type : table.rows().columns())
             record.items.push_back({RFValueView(type), {}});
         for (auto& [column, value] : record.notes.earlier.values) { // the last one counts
