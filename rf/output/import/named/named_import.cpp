@@ -192,11 +192,11 @@ private:
                     return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names),
                                          m_format == RFFileFormat::text ? m_isOfNumbers : nullptr);
                 },
-            .isKey = [&](int column) { return isOne && isKey(column); },
+            .isKey = [&](int column) { return column > 0 && isOne && isKey(column); },
             .isNumber = [&](int column) { return column > 0 && rfIsNumeric(typeOf(column)); },
-            .isAmount = [&](int column) { return isAmount(column); },
+            .isAmount = [&](int column) { return column > 0 && isAmount(column); },
             .holdsJson = [&](int column) { return m_columns.json.has(m_report, column); },
-            .isNamed = [&](int column) { return !columnOf(column).databaseAlias.empty(); },
+            .isNamed = [&](int column) { return column > 0 && !columnOf(column).databaseAlias.empty(); },
             .selectAs = [this](int column, const std::u16string& field) { return selectAs(column, field); },
             .table = table.empty() ? u"" : ShrSqlSplitName(table).back().text,
         });

@@ -1,5 +1,10 @@
-// The rows of a document, in XML or JSON. It is read twice: first for its paths, which tell which elements are rows,
-// and then for the rows.
+// The rows of a document, in XML or JSON:
+// - A reader tells its elements, each with its path. The first reading finds out what every path holds.
+// - Their names are compared with those of the columns once: "city", or "customer city" (path_names.h).
+// - A record has what stands in it and in its parts, and what is said around it, but for an id, a name and an amount
+//   (offers.h).
+// - The records that fill most columns are the rows. In doubt those that are called like the table are (row_finder.h).
+// - The second reading collects what they have.
 #pragma once
 
 #include "rf/output/import/named/documents/row_finder.h"

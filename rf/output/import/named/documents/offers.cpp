@@ -104,7 +104,6 @@ void RFOffers::take(ByColumn& offers, int column, const RFOffer& offer) const {
 // Whether a record has only one of two fields: a bank names who pays or who is paid, and seldom both. An amount may
 // stand there in two currencies, which are mostly one.
 bool RFOffers::isOneOf(uint32_t field, uint32_t other, int column) const {
-    constexpr size_t kMostWays = 4;
     const std::u16string& name = m_paths[field].name;
     while (!m_all.isAround(m_paths[field].above, other))
         field = m_paths[field].above;
@@ -112,7 +111,7 @@ bool RFOffers::isOneOf(uint32_t field, uint32_t other, int column) const {
         other = m_paths[other].above;
     const RFFilePath& around = m_paths[m_paths[field].above];
     return m_paths[field].count + m_paths[other].count <= around.count ||
-           (m_columns.isAmount(column) && around.below.size() <= kMostWays &&
+           (m_columns.isAmount(column) &&
             std::ranges::all_of(around.below, [&](uint32_t way) { return m_all.has(way, name); }));
 }
 
