@@ -298,14 +298,21 @@ std::unique_ptr<RFNamedRows> rfOpenCsvRows(const RFNamedRequest& request) {
 }
 
 // Offices of statistics write semicolons into a .txt, bookkeeping programs |, and timetables and some banks commas. One
-// comma alone may belong to a heading there, and several to the texts of a single column without one, but for quotes.
+// comma alone may belong to a heading there, and several to the texts of a single column, but not as many in each.
 static bool hasTabsBetween(const RFNamedRequest& request) {
     RFLongText text(ShrTextPieces::ofFile(request.file).value_or(ShrTextPieces()));
     const std::u16string_view beginning = text.beginning();
-    const std::u16string_view lines = ShrTrim(beginning), headings = lines.substr(0, lines.find_first_of(u"\r\n"));
+    std::vector<ptrdiff_t> commas; // in each line, but for the last one, which may go on
+    for (std::u16string_view lines = ShrTrim(beginning); !lines.empty();) {
+        const size_t end = std::min(lines.find_first_of(u"\r\n"), lines.size());
+        commas.push_back(std::ranges::count(lines.substr(0, end), u','));
+        lines = ShrTrim(lines.substr(end));
+    }
+    const size_t count = commas.size();
+    const bool hasCommas = (request.hasNames && count > 0 && commas[0] > 1) ||
+                           (count > 2 && commas[count - 2] > 1 && commas[count - 2] == commas[count - 3]);
     return beginning.find(u'\t') != beginning.npos ||
-           (std::ranges::count(beginning, u';') < 2 && std::ranges::count(beginning, u'|') < 2 &&
-            (request.hasNames ? std::ranges::count(headings, u',') < 2 : headings.find(u",\"") == headings.npos));
+           (std::ranges::count(beginning, u';') < 2 && std::ranges::count(beginning, u'|') < 2 && !hasCommas);
 }
 
 std::unique_ptr<RFNamedRows> rfOpenTabbedRows(const RFNamedRequest& request) {
