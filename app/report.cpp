@@ -263,8 +263,9 @@ std::string Report::saveChangesOf(const std::string& file) {
     const int64_t refused = changeCount() + nestedChangeCount(*this); // in the file, refused deletions come back
     if (rfSaveData(toUtf16(file).c_str(), m_window) < 0)
         throw std::runtime_error(withReason("the changes are saved, but " + file + " still has them as unsaved"));
-    return refused == 0 ? ""
-                        : "not saved: " + countedRows(refused, " changed") + (refusal.empty() ? "" : ": " + refusal);
+    if (refused == 0)
+        return refusal.empty() ? "" : refusal + " What could not be deleted is there again, and all else is saved.";
+    return "not saved: " + countedRows(refused, " changed") + (refusal.empty() ? "" : ": " + refusal);
 }
 
 std::string Report::update(const std::string& hint) {

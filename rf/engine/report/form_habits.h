@@ -72,6 +72,9 @@ public:
     bool columnsSortByWords() const { return m_areWanted; }    // not by the codes behind them
     bool groupsStayWhole() const { return m_areWanted; }       // whatever their rows are sorted by
 
+    // Where nobody sees the rows
+    bool keptRowsComeBack() const { return m_areWanted && !m_areOn; } // that a database does not let anybody delete
+
     // Cells
     bool cellsAreMarkedAsText() const { return m_areOn; } // in its colours, and from anywhere in a cell on
     bool markedCellsAreErased() const { return m_areOn; } // by Delete, and their rows by the button that deletes

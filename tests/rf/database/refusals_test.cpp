@@ -1,4 +1,5 @@
 // A row counts as saved only when the database has it.
+#include "rf/engine/report/form_habits.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
@@ -51,6 +52,44 @@ TEST_P(Failures, HaveAKindOfTheirOwn) {
     EXPECT_EQ(kindOf(u"3", [&] { ShrDbExecuteImmediate(*other, u"update t set a = 60 where id = 1"); }),
               ShrFailureKind::locked)
         << messages.back();
+}
+
+// Nobody sees the deleted row in a file, or on the server that saves for a laptop, to take that back.
+TEST_P(Failures, ARefusedDeletionHoldsUpNothing) {
+    database.run(u"create table t (id integer primary key, a integer);"
+                 u"create table line (t integer, foreign key (t) references t (id));"
+                 u"insert into t values (1, 1), (2, 2), (3, 3); insert into line values (1)");
+    const std::u16string_view columns =
+        u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=long name=a dbname=\"a\" update=yes) "
+        u"retrieve=\"select id, a from t order by id\" update=\"t\" updatewhere=1";
+    compile(columns);
+    ASSERT_EQ(report().Retrieve(), 3);
+    const auto server = std::move(instance);
+    const auto serversHost = std::move(host);
+    compile(columns);
+    ASSERT_EQ(report().Retrieve(), 3);
+    for (const bool isLaptop : {true, false}) {
+        change(1, 2, isLaptop ? u"20" : u"30");
+        report().DeleteRow(1);
+        if (!isLaptop) {
+            instance->states.of<RFFormHabits>().turnOn(false);
+            const ShrReasonScope call;
+            EXPECT_EQ(report().Update(), 0);
+            EXPECT_THAT(ShrToUtf8(call.reason({})), HasSubstr("Other records belong to it, so it cannot be deleted."));
+        }
+        for (const int result : {-1, 0}) {
+            int rows = 0;
+            if (!isLaptop)
+                break;
+            server->report->SetChangeBlob(report().GetChangeBlob(rows));
+            EXPECT_EQ(server->report->Update(), result) << messages.back();
+            report().SetChangeBlob(server->report->GetChangeBlob(rows));
+        }
+        EXPECT_EQ(database.query(u"select a from t order by id"), isLaptop ? "1\n20\n3\n" : "1\n30\n3\n");
+        EXPECT_EQ(report().RowCount(), 3);
+        EXPECT_EQ(report().DeletedCount() + table().primary.row(0).isUnsaved(), 0);
+        report().Retrieve();
+    }
 }
 
 // The server's error has the state of a warning, and the driver takes it for one.

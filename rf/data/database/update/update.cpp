@@ -7,6 +7,7 @@
 #include "rf/data/patience.h"
 #include "rf/data/refused_row.h"
 #include "rf/engine/objects/columns/record_name.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/form_habits.h"
@@ -101,8 +102,8 @@ bool RFUpdateDbi::Run() {
                                !std::exchange(m_asksAll, true);
         if (asksAgain && begin())
             continue;
-        const bool goesOn = savesOthers() && refused && !m_report.instance.isNestedChild && !failure->tellsEverything &&
-                            m_leftOut.size() < kMostLeftOut;
+        const bool sparesOthers = (savesOthers() && !m_report.instance.isNestedChild) || comesBack(*failure);
+        const bool goesOn = sparesOthers && refused && !failure->tellsEverything && m_leftOut.size() < kMostLeftOut;
         if (goesOn && failure->kind == ShrFailureKind::conflict) {
             noteConflicts(*failure);
             refused->reason = contestedIn(*refused);
@@ -124,6 +125,18 @@ bool RFUpdateDbi::Run() {
 // incomplete update.
 bool RFUpdateDbi::savesOthers() const {
     return m_context.isOwn() && rfFormHabits(m_report.instance).refusedRowsSpareOthers();
+}
+
+// The database does not let the row be deleted, whoever asks how often.
+static bool isRefusedDeletion(const RFUpdateError& error) {
+    return error.buffer == int(RFBufferKind::deleted) && error.row > 0 &&
+           (error.kind == ShrFailureKind::rule || error.kind == ShrFailureKind::other);
+}
+
+// Where nobody sees the rows, nobody could take such a deletion back, and it would hold up all else for good.
+bool RFUpdateDbi::comesBack(const RFUpdateError& error) const {
+    return isRefusedDeletion(error) && m_context.isOwn() &&
+           rfFormHabits(rfNestedOwner(m_report.instance)).keptRowsComeBack();
 }
 
 void RFUpdateDbi::leaveOutIncompleteRows() {
@@ -153,6 +166,9 @@ void RFUpdateDbi::resetSavedRows() {
             unsaved.insert(&rows.row(index));
     }
     m_report.ResetUpdate(unsaved);
+    for (const auto& [refused, error] : m_leftOut)
+        if (comesBack(error))
+            rfTakeBackDeletion(m_report, refused.id);
 }
 
 void RFUpdateDbi::keepSavedRows() {
@@ -263,13 +279,14 @@ std::optional<RFRefusedRow> RFUpdateDbi::takeBack(RFUpdateError& error) {
     return refused;
 }
 
-// Reads what the database has of rows in conflict, for the copies of the report that have sent them. The update is
-// already rolled back.
+// Reads what the database has of rows in conflict, and of one that it does not let anybody delete, for the copies of
+// the report that have sent them. The update is already rolled back.
 std::vector<RFRefusedRow> RFUpdateDbi::noteConflicts(const RFUpdateError& error) {
     RFRowLedger& ledger = m_report.instance.columns->rows().ledger;
     ledger.isSaveRefused = true;
     const bool hasOthersRows = !ledger.accounts().empty();
-    if (error.kind != ShrFailureKind::conflict || error.tellsEverything || !hasOthersRows || !begin())
+    const bool isForSender = error.kind == ShrFailureKind::conflict || isRefusedDeletion(error);
+    if (!isForSender || error.tellsEverything || !hasOthersRows || !begin())
         return {};
     std::vector<RFRefusedRow> conflicts;
     for (const RFUpdatedRow& row : rfNoteConflicts(m_attempt->work, error))
@@ -410,7 +427,7 @@ void RFUpdateDbi::tellWithConflicts(const RFUpdateError& error, std::optional<RF
     for (RFRefusedRow other : conflicts) {
         if (!refused || other.id == refused->id)
             continue;
-        other.reason = rfPlainReason(m_report.instance, error);
+        other.reason = rfPlainReason(m_report.instance, RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate));
         refused->reason += u' ' + shownRecord(m_report.instance, other) + u": " + contestedIn(other);
     }
     tell(error, refused);

@@ -45,6 +45,7 @@ private:
     bool beginAgain(const RFUpdateError& error); // when the server had ended the connection before
     void leaveOutIncompleteRows();
     bool savesOthers() const;
+    bool comesBack(const RFUpdateError& error) const;
     // Returns the row that caused the error.
     std::optional<RFRefusedRow> takeBack(RFUpdateError& error);
     std::vector<RFRefusedRow> noteConflicts(const RFUpdateError& error);
