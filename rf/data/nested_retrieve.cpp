@@ -253,6 +253,26 @@ void rfFollowParentRow(RFInstance& child) {
         rfFollowArguments(*child.columns, before);
 }
 
+void rfSaveNestedDeletions(RFInstance& parent) {
+    for (RFReportGob* object : parent.report->nestedReports)
+        for (int row = 0; row < parent.columns->deleted.rowCount(); ++row) {
+            const RFNestedRowEntry* const entry = rfNestedFindRowEntry(*object, row, RFBufferKind::deleted);
+            if (!entry || !entry->isFilled)
+                continue;
+            const RFNestedReport nested(*object, row, RFNestedReport::Rows::asTheyAre, RFBufferKind::deleted);
+            if (nested && nested.child().columns->deleted.rowCount() > 0 &&
+                !nested.child().report->table->updateTable.empty())
+                nested.child().report->Update();
+            parent.stopIfEnded();
+        }
+}
+
+bool rfBelongsToDeletedRow(const RFInstance& child) {
+    const RFNestedInfo* const info = child.states.find<RFNestedInfo>();
+    return info && info->entry &&
+           rfNestedFindRowEntry(*info->object, info->parentRow, RFBufferKind::deleted) == info->entry.get();
+}
+
 bool rfRetrieveNestedReports(RFInstance& parent) {
     if (parent.report->nestedReports.empty())
         return true;

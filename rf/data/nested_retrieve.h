@@ -10,6 +10,11 @@ void rfRetrieveChild(RFInstance& child);
 // Called before a nested report is saved. The row of its parent may have got its key since new rows were entered here:
 // these belong to it by that.
 void rfFollowParentRow(RFInstance& child);
+// Called before a report is saved. Rows that were deleted in the nested reports of its deleted rows go first: databases
+// let nobody delete a row to which others belong.
+void rfSaveNestedDeletions(RFInstance& parent);
+// Then nothing else of the child is saved.
+bool rfBelongsToDeletedRow(const RFInstance& child);
 // Retrieves the nested reports of all rows that have none yet, at every level. False when a select failed.
 bool rfRetrieveNestedReports(RFInstance& parent);
 // Called before a report is saved with its rows: also retrieves nested reports of headers and footers that no page has

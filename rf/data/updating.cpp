@@ -85,6 +85,7 @@ int update(RFRowframe& report, bool resetsStatus, bool acceptsText) {
         rfRetrieveMoreRows(report, true);
         report.instance.stopIfEnded();
     }
+    rfSaveNestedDeletions(report.instance);
     const ShrReasonScope saving;
     const std::optional<Written> written = writeRows(report, resetsStatus);
     if (!written)

@@ -166,4 +166,27 @@ TEST_F(NestedParts, NewRowsTakeTheirsAlong) {
     }
 }
 
+// Databases let nobody delete a visit that has parts. A part that was entered before the visit was deleted is no part.
+TEST_F(NestedParts, AreDeletedBeforeTheirRow) {
+    openVisits(true);
+    database.run(u"DROP TABLE parts; CREATE TABLE parts (no INTEGER PRIMARY KEY, visit INTEGER REFERENCES visits, "
+                 u"part TEXT); INSERT INTO visits VALUES (1, 'tower'), (2, 'museum'); "
+                 u"INSERT INTO parts VALUES (1, 1, 'lamp'), (2, 2, 'door')");
+    rfResetTrans(parent->window);
+    RFRowframe& visits = *parent->instance->report;
+    visits.table->connection.login = database.login();
+    ASSERT_EQ(retrieve(), 2);
+    {
+        const RFNestedReport nested(*visits.nestedReports[0], 0);
+        RFRowframe& parts = *nested.child().report;
+        parts.DeleteRow(1);
+        parts.InsertRow(0);
+        put(parts, 3, RFValueView::ofText(u"rope"));
+    }
+    visits.DeleteRow(1);
+    EXPECT_EQ(visits.Update(), 0);
+    EXPECT_EQ(database.query(u"SELECT lift, part FROM visits JOIN parts ON parts.visit = visits.no"), "museum|door\n");
+    EXPECT_EQ(database.query(u"SELECT count(*) FROM parts"), "1\n");
+}
+
 } // namespace

@@ -4,6 +4,7 @@
 #include "rf/data/database/update/lost_answers.h"
 #include "rf/data/database/update/plain_reason.h"
 #include "rf/data/database/update/unheard_commit.h"
+#include "rf/data/nested_retrieve.h"
 #include "rf/data/patience.h"
 #include "rf/data/refused_row.h"
 #include "rf/engine/objects/columns/record_name.h"
@@ -156,10 +157,22 @@ void RFUpdateDbi::leaveOutIncompleteRows() {
     }
 }
 
+// Of a nested report in a row that is to be deleted only deletions are saved. The rest goes with that row.
+std::vector<const RFRow*> RFUpdateDbi::rowsThatWait() const {
+    RFRowStore& store = m_report.instance.columns->rows();
+    std::vector<const RFRow*> waiting;
+    if (rfBelongsToDeletedRow(m_report.instance))
+        for (const RFBufferKind kind : {RFBufferKind::primary, RFBufferKind::filtered})
+            for (const RFRow* row : store.rows(kind))
+                waiting.push_back(row);
+    return waiting;
+}
+
 void RFUpdateDbi::resetSavedRows() {
-    if (m_leftOut.empty())
+    const std::vector<const RFRow*> waiting = rowsThatWait();
+    if (m_leftOut.empty() && waiting.empty())
         return;
-    std::unordered_set<const RFRow*> unsaved;
+    std::unordered_set<const RFRow*> unsaved(waiting.begin(), waiting.end());
     for (const auto& [refused, error] : m_leftOut) {
         const RFDataBuffer& rows = m_report.instance.columns->buffer(refused.buffer);
         if (const int index = rows.FindRowById(refused.id); index >= 0)
@@ -182,6 +195,8 @@ void RFUpdateDbi::keepSavedRows() {
 RFUpdateFailure RFUpdateDbi::writeRows() {
     for (const auto& [refused, error] : m_leftOut)
         m_attempt->work.leftOut.insert(refused.id);
+    for (const RFRow* row : rowsThatWait())
+        m_attempt->work.leftOut.insert(row->id);
     if (RFUpdateFailure failure = rfLearnWhatIsSaved(m_attempt->work, m_asksAll))
         return failure;
     RFRowWriter writer(m_attempt->work);

@@ -17,7 +17,7 @@ public:
     const RFUpdateCounts& counts() const override { return m_attempt ? m_attempt->counts : kNothing; }
     bool hasChangedItems() const override { return m_attempt && m_attempt->work.journal.hasReplaced(); }
     const RFRefusedRow* givenUp() const override { return m_givenUp ? &*m_givenUp : nullptr; }
-    bool savesInParts() const override { return !m_leftOut.empty(); }
+    bool savesInParts() const override { return !m_leftOut.empty() || !rowsThatWait().empty(); }
     bool hasRefusedRows() const override { return !m_leftOut.empty(); }
     void resetSavedRows() override;
     void keepSavedRows() override;
@@ -45,6 +45,7 @@ private:
     bool beginAgain(const RFUpdateError& error); // when the server had ended the connection before
     void leaveOutIncompleteRows();
     bool savesOthers() const;
+    std::vector<const RFRow*> rowsThatWait() const;
     bool comesBack(const RFUpdateError& error) const;
     // Returns the row that caused the error.
     std::optional<RFRefusedRow> takeBack(RFUpdateError& error);
