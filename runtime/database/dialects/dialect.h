@@ -112,6 +112,8 @@ struct ShrSqlDialect {
     std::u16string_view sessionQuery = {};
     // How long its statements wait for locks, with a place for the seconds: {}
     std::u16string_view lockTimeout = {};
+    // Ends such waits where nobody has said how long they may last, and the server has no end of its own.
+    std::u16string_view usualLockTimeout = {};
     // Lets its clocks show our time, with a place for the zone: {}. Nothing happens where somebody has chosen another.
     std::u16string_view timeZone = {};
     bool takesOffsets = false; // for a zone: "+09:00" is east of Greenwich, and known to servers without names of zones

@@ -368,9 +368,11 @@ bool OdbcConnection::setUpSession(int lockTimeout) {
     if (!zone.empty())
         zone = filled(m_dialect.timeZone, zone);
     const std::u16string_view endsWork = m_refusesWork && !isPooled() ? m_dialect.endsWork : std::u16string_view();
+    const std::u16string_view patience =
+        lockTimeout > 0 || isPooled() ? std::u16string_view() : m_dialect.usualLockTimeout;
     if (m_dialect.takesSeveral && !isPooled()) {
         std::u16string all(m_dialect.cancelQuery);
-        for (const std::u16string_view next : {endsWork, std::u16string_view(zone)})
+        for (const std::u16string_view next : {endsWork, std::u16string_view(zone), patience})
             if (!next.empty())
                 all.append(u"; ").append(next);
         m_cancel = answer(all);
@@ -379,6 +381,8 @@ bool OdbcConnection::setUpSession(int lockTimeout) {
         m_refusesWork = m_refusesWork && (endsWork.empty() || command(endsWork));
         if (!zone.empty())
             command(zone);
+        if (!patience.empty())
+            command(patience);
         m_cancel = isPooled() ? u"" : answer(m_dialect.cancelQuery); // a pooler shares its connections
     }
     clear();

@@ -54,6 +54,22 @@ TEST_P(Failures, HaveAKindOfTheirOwn) {
         << messages.back();
 }
 
+// The transaction of a laptop whose line broke keeps its locks for hours.
+TEST_P(Refusals, NobodyWaitsForALockWithoutEnd) {
+    if (!isPostgres())
+        GTEST_SKIP() << "it ends such waits by itself";
+    const auto patience = [&] {
+        const auto transaction = database.connect();
+        const auto statement = ShrDbPrepare(*transaction, u"select current_setting('lock_timeout')");
+        statement->fetchAs(std::vector<ShrDbWanted>{{RFValueType::string}});
+        return statement->execute({}) && statement->fetch() ? ShrToUtf8(statement->row()[0].asText()) : "?";
+    };
+    EXPECT_EQ(patience(), "50s");
+    database.run(u"alter role current_user set lock_timeout = '7s'");
+    EXPECT_EQ(patience(), "7s") << "whoever runs the server has said so";
+    database.run(u"alter role current_user reset lock_timeout");
+}
+
 // Nobody sees the deleted row in a file, or on the server that saves for a laptop, to take that back.
 TEST_P(Failures, ARefusedDeletionHoldsUpNothing) {
     database.run(u"create table t (id integer primary key, a integer);"

@@ -84,6 +84,7 @@ constexpr Dialect kPostgres = {
     .cancelQuery = u"select 'select pg_cancel_backend(' || pg_backend_pid() || ')'",
     .sessionQuery = u"select 1 from pg_stat_activity where pid = {}",
     .lockTimeout = u"set lock_timeout = '{}s'",
+    .usualLockTimeout = u"select set_config('lock_timeout', '50s', false) where current_setting('lock_timeout') = '0'",
     .timeZone = u"select set_config('timezone', '{}', false) from pg_settings where name = 'TimeZone' and "
                 u"source in ('default', 'configuration file', 'command line')",
     .otherClocksQuery =
