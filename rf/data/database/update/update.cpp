@@ -372,9 +372,17 @@ static std::u16string shownRecord(RFInstance& instance, const RFRefusedRow& refu
     const RFImportedRows& imported = instance.columns->rows().imported;
     if (const std::u16string place = rows.row(index).isNew() ? imported.placeOf(refused.id) : u""; !place.empty())
         return place;
-    if (const std::u16string name = rfRecordName(instance, rows, index); !name.empty())
-        return u'"' + name + u'"';
-    return refused.buffer == RFBufferKind::primary ? u"Row " + ShrIntegerText(index + 1) : u"";
+    const std::u16string name = rfRecordName(instance, rows, index);
+    const std::u16string own = !name.empty()                             ? u'"' + name + u'"'
+                               : refused.buffer == RFBufferKind::primary ? u"Row " + ShrIntegerText(index + 1)
+                                                                         : u"";
+    // The same lamp may be in many lifts.
+    const RFNestedInfo* const nested = instance.states.find<RFNestedInfo>();
+    RFInstance* const parent = nested ? rfNestedParent(instance) : nullptr;
+    const std::u16string outer = parent && parent->columns->primary.isRow(nested->parentRow)
+                                     ? rfRecordName(*parent, parent->columns->primary, nested->parentRow)
+                                     : u"";
+    return own.empty() || outer.empty() ? own : own + u" of \"" + outer + u'"';
 }
 
 void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused) {

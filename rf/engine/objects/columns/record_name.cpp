@@ -21,21 +21,39 @@ std::u16string rfRecordName(RFInstance& instance, const RFDataBuffer& rows, int 
         rows.GetKind() == RFBufferKind::primary ? row : -1);
 }
 
-// A key of several columns names a record by all of them. Otherwise the first items do.
+// Whether another record has the same items in these columns. In a long list only the first ones are looked at.
+static bool isShared(const RFColumnTable& table, const std::function<RFValueView(int column)>& valueOf, int shownRow,
+                     const std::vector<int>& columns) {
+    constexpr int kMostLookedAt = 1000;
+    const RFDataBuffer& rows = table.primary;
+    const std::vector<int> keys = RFRowIdentity(table).keys;
+    for (int row = 0; row < std::min(rows.rowCount(), kMostLookedAt); row++) {
+        const auto isSame = [&](int column) { return rfIsSameValue(rows.item(row, column), valueOf(column)); };
+        const bool isItself = row == shownRow || (!keys.empty() && std::ranges::all_of(keys, [&](int key) {
+                                  return !valueOf(key).isNull() && isSame(key);
+                              }));
+        if (!isItself && std::ranges::all_of(columns, isSame))
+            return true;
+    }
+    return false;
+}
+
+// A key of several columns names a record by all of them. Otherwise the first items do, until they tell it from others.
 std::u16string rfRecordName(RFInstance& instance, const std::function<RFValueView(int column)>& valueOf, int shownRow) {
-    constexpr int kMostItems = 3;
+    constexpr ptrdiff_t kMostItems = 3;
     constexpr size_t kLongest = 40;
     const std::vector<RFColumnDef>& columns = instance.columns->columns;
     const bool hasLongKey = std::ranges::count_if(columns, rfIsKey) > 1;
     std::u16string name;
-    int items = 0;
+    std::vector<int> items; // their columns
     for (int number = 1; number < int(columns.size()); number++) {
         const RFColumnDef& column = columns[size_t(number)];
         const RFColumnGob* const object = column.object;
         const bool isNaming = hasLongKey ? rfIsKey(column)
                                          : object && object->band->kind == RFBandKind::detail &&
                                                !object->editAs<RFCheckBoxSettings>(); // a tick names nothing
-        if (!isNaming || (object && object->edit.has(RFEditOption::password)))
+        const bool isOfArgument = !hasLongKey && column.initial.starts_with(u':');    // the same in all records
+        if (!isNaming || isOfArgument || (object && object->edit.has(RFEditOption::password)))
             continue;
         RFShownText buffer;
         const std::u16string text =
@@ -46,8 +64,10 @@ std::u16string rfRecordName(RFInstance& instance, const std::function<RFValueVie
         if (item.empty())
             continue;
         name.append(name.empty() ? u"" : u" ").append(item);
+        items.push_back(number);
         const bool isClear = std::ranges::any_of(item, ShrIsAlphabetic); // a number alone may mean anything
-        if (!hasLongKey && (++items == kMostItems || isClear))
+        if (!hasLongKey &&
+            (std::ssize(items) == kMostItems || (isClear && !isShared(*instance.columns, valueOf, shownRow, items))))
             break;
     }
     return name;
