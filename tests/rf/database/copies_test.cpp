@@ -719,8 +719,8 @@ TEST_P(Copies, AnEmptyDocumentIsAMessage) {
     EXPECT_TRUE(changesOf(*other).empty());
 }
 
-// The user has not heard of the conflict, and is told of another refusal meanwhile.
-TEST_P(Copies, AConflictIsToldAgainOnceAnotherRowIsMended) {
+// The user has not heard of the conflict, and another row is refused meanwhile.
+TEST_P(Copies, AConflictIsToldAgainBesideAnotherRefusal) {
     if (GetParam().way == Way::fullStates)
         return;
     begin();
@@ -734,7 +734,6 @@ TEST_P(Copies, AConflictIsToldAgainOnceAnotherRowIsMended) {
     EXPECT_EQ(save(1, u"mine"), -1);
     m_client->columns->primary.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"later"));
     EXPECT_EQ(save(0, u"refused"), -1);
-    EXPECT_EQ(save(0, u"mended"), -1);
     hear(changesOf(*m_server));
     EXPECT_EQ(m_client->columns->primary.item(1, 2, true).text, u"theirs");
 }

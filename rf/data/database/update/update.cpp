@@ -14,11 +14,13 @@
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/changes/ledger.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/required_item.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <chrono>
+#include <ranges>
 #include <utility>
 
 namespace {
@@ -89,6 +91,11 @@ bool RFUpdateDbi::Run() {
     }
     for (;;) {
         RFUpdateFailure failure = writeRows();
+        if (!failure && m_isInVain) {
+            takeBack(m_leftOut.front().second);
+            tellAll();
+            return false;
+        }
         if (!failure)
             failure = commit();
         if (!failure)
@@ -103,18 +110,22 @@ bool RFUpdateDbi::Run() {
                                !std::exchange(m_asksAll, true);
         if (asksAgain && begin())
             continue;
-        const bool sparesOthers = (savesOthers() && !m_report.instance.isNestedChild) || comesBack(*failure);
-        const bool goesOn = sparesOthers && refused && !failure->tellsEverything && m_leftOut.size() < kMostLeftOut;
-        if (goesOn && failure->kind == ShrFailureKind::conflict) {
+        if (!refused || failure->tellsEverything) {
             noteConflicts(*failure);
-            refused->reason = contestedIn(*refused);
-        }
-        if (!goesOn || !begin()) {
             m_leftOut.clear();
-            tellWithConflicts(*failure, refused);
+            tell(*failure, refused);
             return false;
         }
-        m_leftOut.emplace_back(*refused, *failure);
+        const bool isSpared = (savesOthers() && !m_report.instance.isNestedChild) || comesBack(*failure);
+        leaveOut(*refused, *failure, isSpared);
+        const bool looksOn = looksForOthers() && failure->kind != ShrFailureKind::locked; // which took its time
+        const bool goesOn = (isSpared || looksOn) && m_leftOut.size() <= kMostLeftOut;
+        if (!goesOn || !begin()) {
+            if (isSpared) // all of them would hardly help
+                m_leftOut.erase(m_leftOut.begin(), m_leftOut.end() - 1);
+            tellAll();
+            return false;
+        }
     }
     m_report.instance.columns->rows().ledger.isSaveRefused = false;
     if (!m_leftOut.empty())
@@ -138,6 +149,35 @@ static bool isRefusedDeletion(const RFUpdateError& error) {
 bool RFUpdateDbi::comesBack(const RFUpdateError& error) const {
     return isRefusedDeletion(error) && m_context.isOwn() &&
            rfFormHabits(rfNestedOwner(m_report.instance)).keptRowsComeBack();
+}
+
+// The next attempt goes without the row. What others have changed counts as known from then on, so all such rows are
+// told.
+void RFUpdateDbi::leaveOut(RFRefusedRow refused, const RFUpdateError& error, bool isSpared) {
+    std::vector<RFRefusedRow> conflicts;
+    if (!isSpared || error.kind == ShrFailureKind::conflict)
+        conflicts = noteConflicts(error);
+    refused.reason = contestedIn(refused);
+    m_leftOut.emplace_back(refused, error);
+    m_isInVain |= !isSpared;
+    for (RFRefusedRow& other : conflicts) {
+        if (isSpared || other.id == refused.id)
+            continue;
+        other.reason = rfPlainReason(m_report.instance, RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate));
+        other.reason = contestedIn(other);
+        m_leftOut.emplace_back(other, error);
+    }
+}
+
+// Where all rows are saved or none, whoever mends one would hear of the next only then. A host that hears each
+// statement, or saves many rows, hears of the first one.
+bool RFUpdateDbi::looksForOthers() const {
+    constexpr int kMostRows = 1000;
+    const RFInstance& instance = m_report.instance;
+    const bool isForOthers =
+        rfFormHabits(rfNestedOwner(instance)).keptRowsComeBack() || !instance.columns->rows().ledger.accounts().empty();
+    return isForOthers && !rfInstanceWantsEvent(instance, RFEventCode::sqlPreview) &&
+           rfUnsavedRowCount(m_report) + m_report.DeletedCount() <= kMostRows;
 }
 
 void RFUpdateDbi::leaveOutIncompleteRows() {
@@ -169,9 +209,9 @@ std::vector<const RFRow*> RFUpdateDbi::rowsThatWait() const {
 }
 
 void RFUpdateDbi::resetSavedRows() {
-    const std::vector<const RFRow*> waiting = rowsThatWait();
-    if (m_leftOut.empty() && waiting.empty())
+    if (!savesInParts())
         return;
+    const std::vector<const RFRow*> waiting = rowsThatWait();
     std::unordered_set<const RFRow*> unsaved(waiting.begin(), waiting.end());
     for (const auto& [refused, error] : m_leftOut) {
         const RFDataBuffer& rows = m_report.instance.columns->buffer(refused.buffer);
@@ -385,6 +425,14 @@ static std::u16string shownRecord(RFInstance& instance, const RFRefusedRow& refu
     return own.empty() || outer.empty() ? own : own + u" of \"" + outer + u'"';
 }
 
+// A sentence without what the server has added about rows that the report may not show.
+std::u16string RFUpdateDbi::withoutDetails(std::u16string_view reason) const {
+    const std::u16string_view mark =
+        m_context->connection ? m_context->connection->writer().dialect().detailsMark : std::u16string_view();
+    const std::u16string sentence(ShrTrim(reason.substr(0, mark.empty() ? mark.npos : reason.find(mark))));
+    return sentence + (sentence.ends_with(u'.') ? u"" : u"."); // databases write no full stops
+}
+
 void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused) {
     m_pass.reset(); // the host may want to retrieve now
     RFInstance& instance = m_report.instance;
@@ -415,13 +463,7 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
     std::u16string row = refused ? shownRecord(instance, *refused) : u"";
     if (!row.empty())
         row += u": ";
-    const std::u16string& whole = refused ? refused->reason : error.text;
-    const std::u16string_view mark =
-        m_context->connection ? m_context->connection->writer().dialect().detailsMark : std::u16string_view();
-    const std::u16string reason(
-        ShrTrim(std::u16string_view(whole).substr(0, mark.empty() ? mark.npos : whole.find(mark))));
-    const std::u16string_view end = reason.ends_with(u'.') ? u" " : u". "; // databases write no full stops
-    ShrNoteReason(row + reason + std::u16string(end) + u"Nothing was saved.", error.kind);
+    ShrNoteReason(row + withoutDetails(refused ? refused->reason : error.text) + u" Nothing was saved.", error.kind);
     if (error.quotesServer)
         ShrNoteServersWords();
 }
@@ -442,17 +484,23 @@ std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) 
                         .quotesServer = quotesServer};
 }
 
-// What others have changed counts as known from then on, so all such rows are told.
-void RFUpdateDbi::tellWithConflicts(const RFUpdateError& error, std::optional<RFRefusedRow> refused) {
-    const std::vector<RFRefusedRow> conflicts = noteConflicts(error);
-    if (refused)
-        refused->reason = contestedIn(*refused);
-    for (RFRefusedRow other : conflicts) {
-        if (!refused || other.id == refused->id)
-            continue;
-        other.reason = rfPlainReason(m_report.instance, RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate));
-        refused->reason += u' ' + shownRecord(m_report.instance, other) + u": " + contestedIn(other);
+// Rows that are refused for the same reason stand together, behind the first one.
+void RFUpdateDbi::tellAll() {
+    m_report.instance.columns->rows().ledger.isSaveRefused = true;
+    const auto all = std::exchange(m_leftOut, {});
+    auto [refused, error] = all.front();
+    std::vector<std::pair<std::u16string, std::u16string>> others; // reasons, and the names of their rows
+    for (const auto& [row, why] : all | std::views::drop(1)) {
+        const std::u16string reason = withoutDetails(row.reason);
+        auto known = std::ranges::find(others, reason, &decltype(others)::value_type::first);
+        if (known == others.end())
+            known = others.insert(known, {reason, u""});
+        known->second += (known->second.empty() ? u"" : u", ") + shownRecord(m_report.instance, row);
     }
+    if (!others.empty())
+        refused.reason = withoutDetails(refused.reason);
+    for (const auto& [reason, names] : others)
+        refused.reason += u' ' + names + u": " + reason;
     tell(error, refused);
 }
 

@@ -17,7 +17,7 @@ public:
     const RFUpdateCounts& counts() const override { return m_attempt ? m_attempt->counts : kNothing; }
     bool hasChangedItems() const override { return m_attempt && m_attempt->work.journal.hasReplaced(); }
     const RFRefusedRow* givenUp() const override { return m_givenUp ? &*m_givenUp : nullptr; }
-    bool savesInParts() const override { return !m_leftOut.empty() || !rowsThatWait().empty(); }
+    bool savesInParts() const override { return m_attempt && (!m_leftOut.empty() || !rowsThatWait().empty()); }
     bool hasRefusedRows() const override { return !m_leftOut.empty(); }
     void resetSavedRows() override;
     void keepSavedRows() override;
@@ -44,6 +44,8 @@ private:
     RFUpdateFailure commit();
     bool beginAgain(const RFUpdateError& error); // when the server had ended the connection before
     void leaveOutIncompleteRows();
+    void leaveOut(RFRefusedRow refused, const RFUpdateError& error, bool isSpared);
+    bool looksForOthers() const;
     bool savesOthers() const;
     std::vector<const RFRow*> rowsThatWait() const;
     bool comesBack(const RFUpdateError& error) const;
@@ -52,7 +54,8 @@ private:
     std::vector<RFRefusedRow> noteConflicts(const RFUpdateError& error);
     std::u16string contestedIn(const RFRefusedRow& refused) const;
     void tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused);
-    void tellWithConflicts(const RFUpdateError& error, std::optional<RFRefusedRow> refused);
+    void tellAll();
+    std::u16string withoutDetails(std::u16string_view reason) const;
     void tellLeftOut();
     void noteLeftOut() const;
     std::optional<RFRefusedRow> refusedRow(const RFUpdateError& error) const; // none when it is not the row's fault
@@ -64,6 +67,7 @@ private:
     std::optional<Attempt> m_attempt; // the last one, if it has not failed
     bool m_asksAll = false;           // see rfLearnWhatIsSaved
     bool m_hasNewConnection = false;
+    bool m_isInVain = false; // a row is refused without which the others are not saved: the rest is only tried
     std::optional<RFRefusedRow> m_givenUp;
     std::vector<std::pair<RFRefusedRow, RFUpdateError>> m_leftOut;
 };
