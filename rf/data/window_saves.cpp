@@ -4,6 +4,8 @@
 #include "platform/desktop/timer.h"
 #include "platform/process/library_call.h"
 #include "rf/data/database/connection.h"
+#include "rf/data/database/update/plain_reason.h"
+#include "rf/data/database/update/statement_runner.h"
 #include "rf/data/database/update/stored_columns.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/attributes/contexts.h"
@@ -190,12 +192,29 @@ void forgetEmptyRows(RFRowframe& report) {
             report.DiscardRows(row, row, int(RFBufferKind::deleted));
 }
 
+// Where somebody else was faster, a row is not even tried again until its user has corrected it.
+void addConflicts(RFRowframe& report, std::vector<RFRefusedRow>& refused) {
+    RFColumnTable& table = *report.instance.columns;
+    for (const RFDataBuffer* rows : table.buffers())
+        for (int index = 0; index < rows->rowCount(); ++index) {
+            const RFRow& row = rows->row(index);
+            if (row.isUnsaved() && table.rows().ledger.isRefused(row) &&
+                std::ranges::find(refused, row.id, &RFRefusedRow::id) == refused.end())
+                refused.push_back({.buffer = rows->GetKind(),
+                                   .id = row.id,
+                                   .reason = rfPlainReason(report.instance,
+                                                           RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate)),
+                                   .kind = ShrFailureKind::conflict});
+        }
+}
+
 void takeAnswer(RFRowframe& report) {
     WindowSaves& saves = report.instance.states.of<WindowSaves>();
-    const Answer answer = saves.running.get();
+    Answer answer = saves.running.get();
     const RFHearSaved hear = std::exchange(saves.hear, nullptr);
     if (!answer.changes.empty())
         rfTakeAnswer(report, answer.changes);
+    addConflicts(report, answer.refused);
     forgetEmptyRows(report);
     tellHost(report, answer);
     if (hear)
