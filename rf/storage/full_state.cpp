@@ -115,8 +115,9 @@ bool wasSavedHere(RFInstance& own, const std::optional<RFRowOrigin>& origin, con
     return saved.hasKeyOf(*own.columns, valueOf);
 }
 
-// The name of a changed row that the server's report has not retrieved, which is refused. Nothing when there is none.
-std::optional<std::u16string> findStranger(RFInstance& own, RFInstance& copy) {
+// The names of changed rows that the server's report has not retrieved, which is refused.
+std::vector<std::u16string> findStrangers(RFInstance& own, RFInstance& copy) {
+    std::vector<std::u16string> strangers;
     RFKnownRows& known = own.states.of<RFKnownRows>();
     RFRowLedger& ledger = copy.columns->rows().ledger;
     for (const RFDataBuffer* buffer : copy.columns->buffers())
@@ -132,15 +133,18 @@ std::optional<std::u16string> findStranger(RFInstance& own, RFInstance& copy) {
             if (row.isNew() || !(row.isUnsaved() || isDeletion) || known.has(*own.columns, stored) ||
                 wasSavedHere(own, account.origin, stored))
                 continue;
-            if (!isDeletion || !account.origin || !account.mayBeSaved())
-                return rfRecordName(copy, *buffer, index);
-            ledger.passOverDeletion(row); // the row was already deleted
+            if (isDeletion && account.origin && account.mayBeSaved()) {
+                ledger.passOverDeletion(row); // the row was already deleted
+                continue;
+            }
+            const std::u16string name = rfRecordName(copy, *buffer, index);
+            strangers.push_back(name.empty() ? stored(1).asText() : name); // a data store may show nothing
         }
-    return std::nullopt;
+    return strangers;
 }
 
 RFRestoredState refuse(std::u16string_view reason) {
-    ShrLog(ShrLogSeverity::warning, u"The full state was refused: " + std::u16string(reason));
+    ShrLog(ShrLogSeverity::warning, reason);
     return {};
 }
 
@@ -152,7 +156,8 @@ RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block) {
     if (!theirs)
         return {};
     if (!hasSameTable(own, *theirs))
-        return refuse(u"it would read or write something else than the report that takes it.");
+        return refuse(u"The full state was refused: it would read or write something else than the report that takes "
+                      u"it.");
 
     std::unique_ptr<RFInstance> copy = rfCopyDefinition(own);
     if (!copy)
@@ -172,8 +177,12 @@ RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block) {
     if (!rfKVRLoadState(*storage, *copy))
         return {};
     copy->columns->arguments = own.columns->arguments; // the next retrieve may use the server's arguments
-    if (const auto stranger = findStranger(own, *copy))
-        return refuse(u"it changes a row that the report that takes it has not retrieved: " + *stranger + u".");
+    std::u16string names;
+    for (const std::u16string& stranger : findStrangers(own, *copy))
+        names += (names.empty() ? u"" : u", ") + stranger;
+    if (!names.empty())
+        return refuse(u"Somebody else has deleted " + names +
+                      u", or changed that so that this report leaves it out. Nothing was taken.");
     takeOver(*copy, own);
     return {RFRestoredAs::sameLayout, std::move(copy)};
 }

@@ -76,6 +76,17 @@ TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
     EXPECT_EQ(notes(), before);
 }
 
+// Whoever sent them looks for all such rows at once.
+TEST_P(ForeignChanges, ThatAreRefusedAreAllNamed) {
+    const auto server = open(u"where owner = 'berta'"), client = open(u"");
+    for (const int row : {0, 2})
+        client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"new"));
+    client->report->table->source = server->report->table->source;
+    const ShrReasonScope call;
+    EXPECT_EQ(rfTakeFullState(*server, *rfGetFullState(*client)).instance, nullptr);
+    EXPECT_EQ(ShrToUtf8(call.reason({})).find("Somebody else has deleted 1, 3, or changed that"), 0);
+}
+
 // By a client that says that a new row with such a key may be saved already, by a process that has ended.
 TEST_P(ForeignChanges, ReachNoOtherRowAsANewOne) {
     const std::string before = notes();

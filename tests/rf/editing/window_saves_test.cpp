@@ -216,6 +216,21 @@ TEST_P(WindowSaves, TakeAMomentOnAnyLine) {
     EXPECT_EQ(stored(), "1|one|first\n2|two|second\n3|three|third\n");
 }
 
+// The work of a report file is saved before its window is shown, and a message tells the conflict once.
+TEST_P(WindowSaves, SayAgainWhereSomebodyElseWasFaster) {
+    fill(1, 3, u"mine");
+    database.run(u"update t set b = 'theirs' where id = 1");
+    form->instance->report->Update();
+    const RFUnsavedRows& rows = form->instance->states.of<RFUnsavedRows>();
+    for (const std::u16string_view other : {u"first", u"second"}) {
+        fill(2, 3, other);
+        save();
+        EXPECT_TRUE(rows.isRefused(*form->instance, 0));
+        EXPECT_EQ(changed(), 1);
+    }
+    EXPECT_EQ(stored(), "1|one|theirs\n2|two|second\n3|three|x\n");
+}
+
 // One row that cannot be saved keeps no other one back, and stays in sight.
 TEST_P(WindowSaves, LeaveOutWhatIsRefusedAndSayWhy) {
     fill(1, 3, u"mine");
