@@ -152,6 +152,27 @@ TEST_P(Refusals, TheReasonQuotesNothingThatTheReportDoesNotShow) {
                                testing::EndsWith(". Nothing was saved.")));
 }
 
+TEST_P(Refusals, TheFieldIsNamedThatTheServerMeans) {
+    database.run(u"create table customer (number varchar(9) primary key);"
+                 u"create table t (id integer primary key, customer varchar(9), bar numeric(4,2), note varchar(5), "
+                 u"foreign key (customer) references customer (number)); insert into t values (1, null, 1, 'a')");
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=char(20) name=customer dbname=\"customer\" "
+            u"update=yes) column=(type=decimal(2) name=pressure dbname=\"bar\" update=yes) column=(type=char(20) "
+            u"name=note dbname=\"note\" update=yes) retrieve=\"select id, customer, bar, note from t\" update=\"t\"");
+    const std::tuple<int, std::u16string_view, std::string> cases[] = {
+        {2, u"K-77", "Row 1: customer names a record that does not exist. Nothing was saved."},
+        {3, u"123.45",
+         isPostgres() ? "pressure is too large: it has room for 2 digits before the point." : "column 'bar'"},
+        {4, u"too long", isPostgres() ? "note is too long: it has room for 5 letters." : "column 'note'"}};
+    for (const auto& [column, value, reason] : cases) {
+        ASSERT_EQ(report().Retrieve(), 1);
+        change(0, column, value);
+        const ShrReasonScope call;
+        EXPECT_EQ(report().Update(), -1);
+        EXPECT_THAT(ShrToUtf8(call.reason({})), HasSubstr(reason));
+    }
+}
+
 TEST_P(Refusals, ATableWithoutTransactionsIsNotSaidToBeAsItWas) {
     if (!isMariaDb())
         GTEST_SKIP() << "it has no such tables";

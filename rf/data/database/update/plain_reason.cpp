@@ -8,6 +8,9 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
+#include <vector>
 
 namespace {
 
@@ -54,6 +57,45 @@ std::u16string fieldsIn(const RFInstance& instance, std::u16string_view name) {
     return fields;
 }
 
+// Of a foreign key: "Key (customer)=(K-77)", or "FOREIGN KEY (`customer`)". SQLite does not tell.
+std::u16string_view foreignKeyIn(std::u16string_view message) {
+    constexpr std::u16string_view kMark = u"FOREIGN KEY (";
+    const size_t begin = message.find(kMark);
+    if (begin == message.npos)
+        return message.find(u")=(") == message.npos ? std::u16string_view() : keyIn(message);
+    const std::u16string_view names = message.substr(begin + kMark.size());
+    return names.substr(0, names.find(u')'));
+}
+
+std::optional<int> numberBehind(std::u16string_view message, std::u16string_view mark) {
+    const size_t at = message.find(mark);
+    if (at == message.npos)
+        return std::nullopt;
+    return std::atoi(ShrToUtf8(message.substr(at + mark.size())).c_str());
+}
+
+// PostgreSQL tells how large a value may be, as "10^4" or "character varying(20)", and not which one is larger.
+std::u16string tooLarge(const RFInstance& instance, const RFUpdateError& error) {
+    const std::optional<int> digits = numberBehind(error.text, u"10^");
+    const std::optional<int> letters = numberBehind(error.text, u"character varying(");
+    const RFDataBuffer* const rows = instance.columns->buffer(error.buffer);
+    if (!rows || !rows->isRowNumber(error.row) || !(digits || letters))
+        return {};
+    std::vector<std::u16string> fields;
+    for (int column = 1; column < instance.columns->count(); ++column) {
+        const RFValueView value = rows->item(error.row - 1, column);
+        const bool isTooLarge = digits ? rfIsNumeric(value.type) && std::abs(value.asNumber()) >= std::pow(10, *digits)
+                                       : rfIsText(value.type) && std::ssize(value.text) > *letters;
+        if (!value.isNull() && isTooLarge)
+            fields.push_back(rfColumnTitle(instance, instance.columns->columns[size_t(column)]));
+    }
+    if (fields.size() != 1)
+        return {};
+    return fields[0] +
+           (digits ? u" is too large: it has room for " + ShrIntegerText(*digits) + u" digits before the point."
+                   : u" is too long: it has room for " + ShrIntegerText(*letters) + u" letters.");
+}
+
 } // namespace
 
 std::u16string rfPlainReason(const RFInstance& instance, const RFUpdateError& error) {
@@ -66,9 +108,12 @@ std::u16string rfPlainReason(const RFInstance& instance, const RFUpdateError& er
         return fields.empty() ? error.text : u"Another record has the same " + fields + u'.';
     }
     switch (error.rule) {
-    case ShrDbRule::foreignKey:
-        return error.buffer == int(RFBufferKind::deleted) ? u"Other records belong to it, so it cannot be deleted."
-                                                          : u"It belongs to a record that does not exist.";
+    case ShrDbRule::foreignKey: {
+        if (error.buffer == int(RFBufferKind::deleted))
+            return u"Other records belong to it, so it cannot be deleted.";
+        const std::u16string fields = fieldsIn(instance, foreignKeyIn(error.text));
+        return (fields.empty() ? u"It belongs to" : fields + u" names") + u" a record that does not exist.";
+    }
     case ShrDbRule::notNull: {
         const std::u16string fields = fieldsIn(instance, quoted(error.text, Which::first));
         return fields.empty() ? error.text : fields + u" must not be empty.";
@@ -80,7 +125,9 @@ std::u16string rfPlainReason(const RFInstance& instance, const RFUpdateError& er
         return (fields.empty() ? u"It" : fields) + u" breaks the rule \"" + std::u16string(name) +
                u"\" of the database.";
     }
-    default:
-        return error.text;
+    default: {
+        const std::u16string reason = tooLarge(instance, error);
+        return reason.empty() ? error.text : reason;
+    }
     }
 }
