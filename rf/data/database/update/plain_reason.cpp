@@ -103,6 +103,8 @@ std::u16string rfPlainReason(const RFInstance& instance, const RFUpdateError& er
         return u"Somebody else changed or deleted it after it was read here.";
     if (error.kind == ShrFailureKind::disconnected)
         return u"The connection to the database was lost.";
+    if (error.kind == ShrFailureKind::locked && error.row > 0)
+        return u"Somebody else works on it for too long. Save again in a moment.";
     if (error.kind == ShrFailureKind::duplicate) {
         const std::u16string fields = fieldsIn(instance, keyIn(error.text));
         return fields.empty() ? error.text : u"Another record has the same " + fields + u'.';
