@@ -91,7 +91,7 @@ std::string byClipboard(const Line& line) {
 std::string byFile(const Line& line) {
     static const Folder folder;
     Item item(line);
-    const std::u16string file = folder.write("t.csv", "v;w\n\"" + ShrToUtf8(line.text) + "\";1\n");
+    const std::u16string file = folder.write("t.tsv", "v\tw\n" + ShrToUtf8(line.text) + "\t1\n");
     if (rfImportByName(item.window, file.c_str(), 1) != 1)
         return kRefused;
     const RFValueView value = item.instance->columns->primary.item(1, 1);
