@@ -96,9 +96,3 @@ std::vector<size_t> RFFileAmounts::notCounted(size_t balance, uint64_t field, si
     const Direction& order = down.steps >= up.steps ? down : up;
     return order.steps > 1 && 2 * order.steps > steps ? order.passed : std::vector<size_t>();
 }
-
-const std::vector<std::vector<int64_t>>& RFFileAmounts::leftOutAt(size_t row) const {
-    static const std::vector<std::vector<int64_t>> kNothing;
-    const auto found = m_leftOut.find(row);
-    return found == m_leftOut.end() ? kNothing : found->second;
-}

@@ -5,7 +5,6 @@
 
 #include <cstdint>
 #include <deque>
-#include <map>
 #include <optional>
 #include <vector>
 
@@ -34,10 +33,6 @@ public:
     static uint64_t bitOf(size_t field) { return field < kBits ? uint64_t(1) << field : 0; }
     void add(const std::vector<int64_t>& row, uint64_t filled);
 
-    // A line above this row that the select leaves out, with its amounts.
-    void addLeftOut(std::vector<int64_t> amounts) { m_leftOut[rows()].push_back(std::move(amounts)); }
-    const std::vector<std::vector<int64_t>>& leftOutAt(size_t row) const;
-
     // A balance changes from row to row by an amount, or by one of two: what came in, and what went out. These are the
     // rows whose amount it follows, and those that it has with the other sign: none where it is no balance.
     struct Course {
@@ -58,5 +53,4 @@ private:
     std::deque<int64_t> m_units; // of millions of rows, which no list should move
     std::deque<uint64_t> m_filled;
     std::vector<size_t> m_firstChange; // by column: the row that has another value than the first ones, or 0
-    std::map<size_t, std::vector<std::vector<int64_t>>> m_leftOut; // by the row below them
 };

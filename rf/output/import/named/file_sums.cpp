@@ -28,15 +28,14 @@ int64_t between(const std::vector<int64_t>& sums, size_t first, size_t end) {
 
 // A line that adds up those above it: "Total" since the last sum, "Grand total" all of them.
 struct Sum {
-    size_t place = 0;          // or that of the line below it, where the select leaves it out
-    bool isKnown = true;       // the select leaves it out, or it is the beginning
+    size_t place = 0;
     size_t before = 0;         // the sum above it
     size_t first = 0, end = 0; // the places of what it adds up; its parts may follow, such as the tax
     bool isOfAll = false;
     bool isApart = false;              // it adds up what came in, or what went out
     double evidence = -1;              // with that of the sums above it
     std::vector<int64_t> records = {}; // the sum of all above it, by column
-    size_t next() const { return place + !isKnown; }
+    size_t next = 0;                   // the place below it
 };
 
 class Search {
@@ -47,8 +46,8 @@ public:
 private:
     size_t lineAt(size_t place) const { return m_isUp ? m_amounts.rows() - 1 - place : place; }
     size_t countAmounts(size_t first, size_t end) const { return m_withAmount[end] - m_withAmount[first]; }
-    void explain(size_t place, const std::vector<int64_t>& amounts, bool isKnown);
-    Sum explainBy(size_t place, const std::vector<int64_t>& amounts, bool isKnown, size_t before, size_t beside) const;
+    void explain(size_t place, const std::vector<int64_t>& amounts);
+    Sum explainBy(size_t place, const std::vector<int64_t>& amounts, size_t before, size_t beside) const;
     void compare(Sum& sum, const std::vector<int64_t>& amounts) const;
     int countLacking(size_t place, size_t first, size_t end) const;
     bool isAtEnd(const Sum& sum) const;
@@ -76,24 +75,20 @@ Search::Search(const RFFileAmounts& amounts, size_t columns, const RFFileSums::N
         m_withAmount.push_back(m_withAmount.back() + hasAmount);
     }
     std::vector<int64_t> here(columns);
-    for (size_t place = 0; place <= amounts.rows(); ++place) {
-        for (const std::vector<int64_t>& known : amounts.leftOutAt(place))
-            if (!isUp) // most sums stand below their records
-                explain(place, known, true);
-        if (place == amounts.rows() || countAmounts(place, place + 1) == 0)
-            continue;
-        for (size_t column = 0; column < columns; ++column)
-            here[column] = amounts.amountAt(lineAt(place), column);
-        explain(place, here, false);
-    }
+    for (size_t place = 0; place < amounts.rows(); ++place)
+        if (countAmounts(place, place + 1) > 0) {
+            for (size_t column = 0; column < columns; ++column)
+                here[column] = amounts.amountAt(lineAt(place), column);
+            explain(place, here);
+        }
 }
 
 // In the way that is least likely by chance. The lines below decide between the sums.
-void Search::explain(size_t place, const std::vector<int64_t>& amounts, bool isKnown) {
+void Search::explain(size_t place, const std::vector<int64_t>& amounts) {
     Sum best;
     for (const size_t before : m_open)
         for (size_t beside = 0; beside <= std::min(place, m_isUp ? 0 : kMostBeside); ++beside)
-            if (Sum sum = explainBy(place, amounts, isKnown, before, beside);
+            if (Sum sum = explainBy(place, amounts, before, beside);
                 sum.end > 0 && (best.end == 0 || sum.evidence > best.evidence))
                 best = std::move(sum);
     if (best.end == 0)
@@ -101,7 +96,7 @@ void Search::explain(size_t place, const std::vector<int64_t>& amounts, bool isK
     const Sum& before = m_sums[best.before];
     for (size_t column = 0; column < m_columns.size(); ++column)
         best.records.push_back(
-            RFFileAmounts::plus(before.records[column], between(m_columns[column].sums, before.next(), place)));
+            RFFileAmounts::plus(before.records[column], between(m_columns[column].sums, before.next, place)));
     m_sums.push_back(std::move(best));
     m_open.push_back(m_sums.size() - 1);
     if (m_open.size() > kMostOpen)
@@ -145,11 +140,11 @@ bool Search::isSumOfAll(const Sum& sum) const {
 void Search::compare(Sum& sum, const std::vector<int64_t>& amounts) const {
     constexpr double kMostDigits = 3;
     const Sum& before = m_sums[sum.before];
-    const bool hasMore = countAmounts(before.next(), sum.end) > 0 || before.first > 0;
+    const bool hasMore = countAmounts(before.next, sum.end) > 0 || before.first > 0;
     for (size_t i = 0; i < m_columns.size(); ++i) {
         const int64_t amount = amounts[i], size = std::abs(amount),
-                      added = between(m_columns[i].sums, before.next(), sum.end),
-                      all = between(m_columns[i].sizes, before.next(), sum.end);
+                      added = between(m_columns[i].sums, before.next, sum.end),
+                      all = between(m_columns[i].sizes, before.next, sum.end);
         const bool isApart = amount != added &&
                              RFFileAmounts::plus(size, size) == RFFileAmounts::plus(all, amount > 0 ? added : -added),
                    isOfAll = amount != added && !isApart && hasMore &&
@@ -167,10 +162,9 @@ void Search::compare(Sum& sum, const std::vector<int64_t>& amounts) const {
 }
 
 // Whatever else tells the line from a record counts like a digit. Its end is 0 where nothing explains it.
-Sum Search::explainBy(size_t place, const std::vector<int64_t>& amounts, bool isKnown, size_t link,
-                      size_t beside) const {
+Sum Search::explainBy(size_t place, const std::vector<int64_t>& amounts, size_t link, size_t beside) const {
     const Sum& before = m_sums[link];
-    Sum sum = {.place = place, .isKnown = isKnown, .before = link, .first = before.next(), .end = place - beside};
+    Sum sum = {.place = place, .before = link, .first = before.next, .end = place - beside, .next = place + 1};
     if (sum.end < sum.first)
         return {};
     const size_t summands = countAmounts(sum.first, sum.end);
@@ -179,18 +173,15 @@ Sum Search::explainBy(size_t place, const std::vector<int64_t>& amounts, bool is
         return {};
     if (sum.isOfAll)
         sum.first = 0;
-    if (!isKnown) {
-        const Named name = m_nameOf(lineAt(place));
-        const int lacking = countLacking(place, sum.first, sum.end);
-        if ((name == Named::other && !isSumOfAll(sum)) || // by chance, a record may be the sum of others
-            (sum.isApart && lacking == 0))
-            return {};
-        const bool isOne = summands == 1 && !sum.isOfAll; // which is its copy, unless more tells it apart
-        const double ofCopy = isOne ? sum.evidence + (name != Named::sum && place + 1 < m_amounts.rows()) : 0;
-        const int unlike = name == Named::sum ? 3 : name == Named::maybe ? 2 : name == Named::alone ? lacking > 0 : 0;
-        sum.evidence += lacking + unlike + isAtEnd(sum) - 1 - ofCopy;
-    }
-    sum.evidence += before.evidence;
+    const Named name = m_nameOf(lineAt(place));
+    const int lacking = countLacking(place, sum.first, sum.end);
+    if ((name == Named::other && !isSumOfAll(sum)) || // by chance, a record may be the sum of others
+        (sum.isApart && lacking == 0))
+        return {};
+    const bool isOne = summands == 1 && !sum.isOfAll; // which is its copy, unless more tells it apart
+    const double ofCopy = isOne ? sum.evidence + (name != Named::sum && place + 1 < m_amounts.rows()) : 0;
+    const int unlike = name == Named::sum ? 3 : name == Named::maybe ? 2 : name == Named::alone ? lacking > 0 : 0;
+    sum.evidence += lacking + unlike + isAtEnd(sum) - 1 - ofCopy + before.evidence;
     return sum;
 }
 
@@ -202,31 +193,31 @@ RFFileSums Search::result() const {
         return found;
     found.evidence = best->evidence;
     for (const Sum* sum = &*best; sum != m_sums.data(); sum = &m_sums[sum->before]) {
-        for (size_t place = m_sums[sum->before].next(); place < sum->end; ++place)
-            if (sum->isOfAll && !sum->isKnown)
+        for (size_t place = m_sums[sum->before].next; place < sum->end; ++place)
+            if (sum->isOfAll)
                 found.unsure.insert(lineAt(place));
             else
                 found.counted[lineAt(place)] = countAmounts(place, place + 1) > 0;
-        for (size_t place = sum->end; place < sum->next(); ++place)
+        for (size_t place = sum->end; place < sum->next; ++place)
             found.lines.insert(lineAt(place));
         size_t first = sum->first; // below a heading
         while (first + 1 < sum->end && countAmounts(first, first + 1) == 0)
             ++first;
-        if (!sum->isKnown && (first + 1 < sum->end || found.first == found.last)) { // that of one line proves little
+        if (first + 1 < sum->end || found.first == found.last) { // that of one line proves little
             found.sum = lineAt(sum->place);
             found.first = lineAt(first);
             found.last = lineAt(sum->end - 1);
         }
     }
-    for (size_t place = best->next(); place < m_amounts.rows(); ++place) // tax and cash may stand below the last sum
+    for (size_t place = best->next; place < m_amounts.rows(); ++place) // tax and cash may stand below the last sum
         if (m_nameOf(lineAt(place)) != Named::other)
             found.lines.insert(lineAt(place));
     // An account begins with a balance. It may be a payment where it has no less than these.
     const auto goesBothWays = [&](const Column& column) {
-        return std::abs(column.sums[best->next()]) != column.sizes[best->next()];
+        return std::abs(column.sums[best->next]) != column.sizes[best->next];
     };
     const bool isCalledSum = m_nameOf(lineAt(0)) == Named::sum;
-    if (!best->isKnown && (isCalledSum || std::ranges::any_of(m_columns, goesBothWays)))
+    if (isCalledSum || std::ranges::any_of(m_columns, goesBothWays))
         (isCalledSum || countLacking(0, 1, best->end) > 0 ? found.lines : found.unsure).insert(lineAt(0));
     return found;
 }

@@ -105,13 +105,15 @@ void RFFileQuestions::askForLines(Asked& asked) const {
     const auto kindOf =
         [this](size_t row) { // programs write no sums among their records, but for those that are called so
             const Named kind = nameOf(row);
-            return isWrittenByHand() || kind <= Named::maybe || lacksDay(row) ? kind : Named::other;
+            const bool mayBeSum =
+                isWrittenByHand() && (m_leftOutByName.empty() || !hasAll(row)); // as the select names others
+            return mayBeSum || kind <= Named::maybe || lacksDay(row) ? kind : Named::other;
         };
     RFFileSums sums = rfFindSums(m_amounts, m_fields.amounts, kindOf);
     if (sums.lines.size() == 1 && isNamedByOthers(sums.sum))
         return;
     std::set<size_t> lines = sums.lines;
-    const bool areGroups = !lines.empty() || m_hasLeftOut || hasHeadings();
+    const bool areGroups = !lines.empty() || !m_leftOutByName.empty() || hasHeadings();
     // "Closed today", with a day and no number, maybe between two balances; or sums of 0 without a day.
     bool isDayOff = !m_fields.areWhole && m_first && isDay(*m_first);
     for (size_t row = 0; row < m_amounts.rows() && isDayOff; ++row) {
@@ -123,7 +125,7 @@ void RFFileQuestions::askForLines(Asked& asked) const {
     for (size_t row = 0; row < m_amounts.rows(); ++row)
         if ((!isWrittenByHand() && !lacksDay(row)) || isBeginningAbove(row))
             continue;
-        else if (!sums.counted[row] && (isDayOff || isOdd(row)))
+        else if (!sums.counted[row] && (isDayOff || isOdd(row) || isLikeLeftOut(row)))
             lines.insert(row);
         else if (!sums.counted[row] && areGroups && m_fields.amounts > 0 && isAlone(row))
             sums.unsure.insert(row); // a heading, or somebody who has not paid

@@ -153,15 +153,11 @@ void RFRowFacts::addRow(int row) {
 
 void RFRowFacts::addLeftOut(bool isNamed) {
     const RFNamedRows& rows = m_rows;
-    m_hasLeftOut |= isNamed;
-    const auto isBlank = [&](const Field& field) { return rows.trimmed(field.number).empty(); };
-    if (!std::all_of(m_fields.numbers.begin(), m_fields.numbers.begin() + std::ptrdiff_t(m_fields.amounts), isBlank)) {
-        std::vector<int64_t> sums(m_fields.numbers.size() + m_leftOut.size());
-        for (size_t i = 0; i < sums.size(); ++i)
-            if (const int64_t units = unitsOf(rows.trimmed(fieldOf(i).number)); units != kNone)
-                sums[i] = units;
-        return m_amounts.addLeftOut(std::move(sums));
-    }
+    if (isNamed)
+        m_leftOutByName.insert(filledOf(rows));
+    const auto isAmount = [&](size_t i) { return !rows.trimmed(m_fields.numbers[i].number).empty(); };
+    if (std::ranges::any_of(std::views::iota(size_t(0), m_fields.amounts), isAmount))
+        return;
     std::vector<size_t> numbers;
     for (size_t i = 0; i < m_leftOut.size() && !isNamed; ++i)
         if (const int64_t units = unitsOf(rows.trimmed(m_fields.leftOut[i].number)); units != kNone && units != 0)
@@ -344,11 +340,14 @@ bool RFRowFacts::isAlone(size_t row) const {
     return std::popcount(m_amounts.filled(row)) == 1 && !hasAmount(row);
 }
 
+bool RFRowFacts::hasAll(size_t row) const {
+    return (m_amounts.filled(m_amounts.rows() / 2) & ~m_amounts.filled(row)) == 0;
+}
+
 // What no arithmetic proves. Records may lack anything but what they begin with.
 bool RFRowFacts::isOdd(size_t row) const {
-    const uint64_t usual = m_amounts.filled(m_amounts.rows() / 2);
     const bool isLast = row + 1 == m_amounts.rows() && row > 1 && !isRecord(row); // its records may be rounded
-    return (((usual & ~m_amounts.filled(row)) != 0 || isLast) && isCalledSum(row)) ||
+    return ((!hasAll(row) || isLast) && isCalledSum(row)) ||
            (lacksBeginning(row) && (isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row)))) ||
            (m_haveOneSide && hasBothSides(row));
 }

@@ -98,6 +98,10 @@ protected:
     bool lacksBeginning(size_t row) const;
     bool lacksDay(size_t row) const;
     bool isBeginningAbove(size_t row) const;
+    bool hasAll(size_t row) const;         // that records have
+    bool isLikeLeftOut(size_t row) const { // as the sum of somebody who is new today
+        return !hasAll(row) && m_leftOutByName.contains(m_amounts.filled(row));
+    }
     bool isOdd(size_t row) const;
     std::array<uint64_t, 3> filledBy(const std::set<size_t>& lines) const;
     const Field* lackingOf(uint64_t filled, uint64_t ofOthers) const; // what the others have; or null
@@ -130,7 +134,7 @@ protected:
     std::vector<LeftOut> m_leftOut;
     std::map<size_t, std::vector<std::u16string>>
         m_placesLeftOut;                // of lines with a number there, and no amount; blank where it is alone
-    bool m_hasLeftOut = false;          // sums, or headings
+    std::set<uint64_t> m_leftOutByName; // the fields that such lines fill: sums, or headings
     std::optional<size_t> m_belowBlank; // the first row below a blank line that has no digit
     uint64_t m_ofRecords = kAll;        // the fields that each record fills
     RFFileAmounts m_amounts;            // numbers, and behind them the fields that are left out
