@@ -94,7 +94,7 @@ std::u16string RFFileQuestions::leaveOutNamed(const std::set<size_t>& lines, con
 
 // Among numbers or days, its headings would be refused.
 void RFFileQuestions::askForTable(Asked& asked) const {
-    if (m_belowBlank && m_fields.numbers.empty() && m_days.empty())
+    if (m_belowBlank && m_fields.numbers.empty() && m_fields.keys == 0 && m_days.empty())
         asked.doubts.add(placeOf(*m_belowBlank) +
                          u" stands below a blank line, and may begin another table. If it does, take that out of the "
                          u"file" +

@@ -145,34 +145,36 @@ private:
             else
                 m_others.push_back(field);
         for (int column = 1; column < m_items.columnCount() && m_rows.hasNames && !m_targets.empty(); ++column)
-            if (!m_items.isFilled(column) || std::ranges::count(m_targets, column, &Target::column) > 0)
-                continue;
-            else
+            if (m_items.isFilled(column) && std::ranges::count(m_targets, column, &Target::column) == 0)
                 m_empty.push_back(column);
+        findSources();
+    }
+
+    // What each field is read for, and the other fields that the select names for its column.
+    void findSources() {
         m_facts.fields.resize(m_rows.names.size());
-        std::set<int> incomplete; // columns for which the file has not all that the select names
-        for (Target& target : m_targets) {
-            const int column = target.column;
-            target.isNumber = m_isOfNumbers(column);
-            const RFFileField field = {target.isNumber ? RFValueType::number : typeOf(column),
-                                       m_items.digitsKept(column)};
+        std::set<int> incomplete; // columns for which the file has not all of these
+        const auto find = [&](Target& target, bool isNumber) {
+            target.isNumber = isNumber;
+            target.sources.clear();
             if (target.said && !target.goesOn() && !m_signs.findSources(target))
-                incomplete.insert(column);
+                incomplete.insert(target.column);
+        };
+        for (Target& target : m_targets) {
+            find(target, m_isOfNumbers(target.column));
+            const RFFileField field = {target.isNumber ? RFValueType::number : typeOf(target.column),
+                                       m_items.digitsKept(target.column)};
             for (const Target::Source& source : target.sources)
                 if (source.word.empty())
                     m_facts.fields[source.field] = field;
-            m_facts.fields[target.field] = {field.type, field.digitsKept, column,
+            m_facts.fields[target.field] = {field.type, field.digitsKept, target.column,
                                             target.said.value_or(RFSelectAnswer())};
             if (target.said)
-                m_items.names[column] = rfStoredName(columnOf(column));
+                m_items.names[target.column] = rfStoredName(columnOf(target.column));
         }
         for (Target& target : m_targets) {
-            if (target.isNumber && !rfIsNumeric(typeOf(target.column)) && m_facts.of(target.field).hasWords) {
-                target.isNumber = false;
-                target.sources.clear();
-                if (target.said && !target.goesOn())
-                    m_signs.findSources(target);
-            }
+            if (target.isNumber && !rfIsNumeric(typeOf(target.column)) && m_facts.of(target.field).hasWords)
+                find(target, false); // the database gives the column no type, and the file has texts for it
             if (target.isNumber && incomplete.contains(target.column))
                 throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"the file has not all that the select names in \"" +
                                                                 rfSavedName(columnOf(target.column), target.column) +
@@ -259,7 +261,9 @@ private:
         std::vector<RFFileQuestions::Field> whole;
         for (const Target& target : m_targets) {
             const bool isNumber = rfIsNumeric(typeOf(target.column));
-            if (!isNumber || !isKey(target.column))
+            if (isNumber && isKey(target.column))
+                fields.keys |= RFFileAmounts::bitOf(target.field);
+            else
                 (!isNumber                 ? fields.texts
                  : isAmount(target.column) ? fields.numbers
                                            : whole)

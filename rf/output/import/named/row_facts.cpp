@@ -79,6 +79,9 @@ RFRowFacts::RFRowFacts(RFRowframe& report, const RFNamedRows& rows, Fields field
       m_amounts(m_fields.numbers.size() + m_fields.leftOut.size()) {
     if (!m_fields.texts.empty())
         m_first = &*std::ranges::min_element(m_fields.texts, {}, &Field::number);
+    for (const Field& field : m_fields.numbers)
+        if (m_first && field.number < m_first->number)
+            m_fields.keys |= RFFileAmounts::bitOf(field.number);
     for (const Field& field : m_fields.texts) {
         if (const RFValueType type = m_table.columns[size_t(field.column)].type;
             type == RFValueType::date || type == RFValueType::datetime)
@@ -302,7 +305,7 @@ bool RFRowFacts::isNameWrittenOnce() const {
 // Where records begin with a day, a number or a name, and this line does not.
 bool RFRowFacts::lacksBeginning(size_t row) const {
     const uint64_t filled = m_amounts.filled(row);
-    if (!m_first || m_first->isRight() || m_first->goesOn())
+    if (!m_first || (filled & m_fields.keys) != 0 || m_first->isRight() || m_first->goesOn())
         return false;
     return m_ofRecords == kAll ? !isFilled(filled, *m_first) && m_isWrittenOnce : (m_ofRecords & ~filled) != 0;
 }

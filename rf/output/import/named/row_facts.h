@@ -31,6 +31,7 @@ public:
         std::vector<Field> numbers, texts, leftOut;
         std::vector<int> empty; // columns that no field fits
         size_t amounts = 0;
+        uint64_t keys = 0;              // a bit for each field; also for the numbers that a line begins with
         uint64_t sides = 0;             // the fields of an amount that has two, as the select says
         bool areWhole = false;          // and may be something else
         int emptyAmount = 0;            // a column of numbers that no field fits

@@ -118,9 +118,14 @@ bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts
         }
     if (wrong > 0 || areKnown || hasSigns(amount) || !haveWords)
         return wrong > 0;
-    const auto isPlain = [&](const std::u16string& word) { // no note or currency, and no yes
-        return (word.size() > 1 || areNamed) && std::ranges::none_of(word, ShrIsDigit) && !shrReadYesOrNo(word) &&
-               shrReadNumberInAnyWay(word, *ShrUserRegion()).currency.empty();
+    const auto isPlain = [&](const std::u16string& word) {      // no note, name or currency, and no yes
+        const auto isOfName = [](char16_t one, char16_t next) { // "Ann Lee", and not "Phiếu chi"
+            return one == u' ' && ShrLower(std::u16string_view(&next, 1))[0] != next;
+        };
+        const auto isLetter = [](char16_t c) { return ShrIsAlphabetic(c) || c == u' '; };
+        return (word.size() > 1 || areNamed) && std::ranges::all_of(word, isLetter) && !shrReadYesOrNo(word) &&
+               shrReadNumberInAnyWay(word, *ShrUserRegion()).currency.empty() &&
+               std::ranges::adjacent_find(word, isOfName) == word.end();
     };
     if (!std::ranges::all_of(words, isPlain))
         return false;
