@@ -133,6 +133,8 @@ bool rfNamesBalance(std::u16string_view heading) {
 
 bool rfNamesWords(std::u16string_view heading, std::span<const std::u16string> words) {
     const size_t parting = heading.find(u'/');
+    if (parting == heading.npos)
+        return false;
     const auto fit = [](std::u16string_view name, std::u16string_view word) {
         return shrBeginsWith(name, word) || shrBeginsWith(word, name);
     };

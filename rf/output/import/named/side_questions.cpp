@@ -71,7 +71,11 @@ void RFFileQuestions::askForSigns(Asked& asked) const {
     }
     const bool arePayments = amounts == 1 && !m_days.empty(); // else only debit and credit are sides
     for (size_t side = 0; side < m_leftOut.size() && !m_fields.numbers[amount].hasSides(); ++side) {
-        const bool isOfBook = std::ranges::all_of(m_leftOut[side].words, isDebitOrCredit);
+        const std::u16string& heading = m_fields.leftOut[side].name;
+        const LeftOut& beside = m_leftOut[side];
+        const bool isOfBook = rfTellsSide(heading, {}, false) || rfNamesWords(heading, beside.words) || // "D/C"
+                              std::ranges::all_of(beside.words, isDebitOrCredit) ||
+                              (heading.empty() && beside.areSides());
         if ((arePayments || isOfBook) && tellsSides(amount, side, course))
             return askForSide(asked.doubts, amount, side);
     }
