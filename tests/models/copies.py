@@ -98,7 +98,7 @@ class World:
                      "update visit set work = coalesce(work, 'T' || no), stamp = title where no = new.no; end")
             self.ask("create trigger changed after update of work, note, ink on visit begin "
                      "update visit set stamp = coalesce(new.work, '') || coalesce(new.note, '') where no = new.no; end")
-        for n in range(1, rnd.randint(2, 4)):
+        for n in range(1, rnd.randint(2, 4) * (random.Random(~seed).random() < .9)):
             self.ask("insert into visit(title, work, note, ink) values (?, ?, ?, ?)", f"J{n}", f"O{n}", f"P{n}", drawn(f"Q{n}"))
         self.look()
 
@@ -347,6 +347,14 @@ class Person:
         WORLD.shown[title] = {None}
         return f"new row {title}; {self.put(title, 'note', self.value())}"
 
+    def same(self, rnd):
+        titles = [title for title in self.other().titles() if title not in self.titles()] if self.other().copy and WORLD.has_titles_as_keys else []
+        if not titles:
+            return self.insert(rnd)
+        title, place = rnd.choice(titles), self.copy.InsertRow(0)
+        self.copy.title[place] = self.typed[title, "title"] = title
+        return f"new row with the same key as another, {title}; {self.put(title, 'note', self.value())}"
+
     def change(self, rnd, ending=""):
         title = self.some(rnd)
         return self.put(title, "work" if ending else rnd.choice(ITEMS[1:]), self.value() + ending) if title else self.insert(rnd)
@@ -428,7 +436,7 @@ class Person:
             return f"{self.open(before)}its own full state, as it cannot take a colleague's changes"
         # A message tells all that its sender wants: what they have given up since the last one goes here, too.
         self.typed = {key: text for key, text in self.typed.items() if key[0] in self.titles() or other.name not in WORLD.deleters[key[0]]}
-        self.typed.update({key: text for key, text in other.typed.items() if self.name not in WORLD.deleters[key[0]]})
+        self.typed.update({key: text for key, text in other.typed.items() if key[0][0] == "J" or self.name not in WORLD.deleters[key[0]]})
         self.deleted |= other.deleted
         for key, texts in other.seen.items():
             self.seen[key] |= texts
@@ -512,7 +520,7 @@ class Person:
                 done.append(self.put(title, item, self.value()))
             elif "saved before" in reason and title not in WORLD.table:
                 done.append(self.put(title, item, self.value()) if item != "title" else "")
-            elif title in WORLD.gone or any(words in reason for words in ("deleted the row", "saved before", "not retrieved")):
+            elif title in WORLD.gone or any(words in reason for words in ("deleted the row", "saved before", "has the same", "not retrieved")):
                 done.append(self.give_up(title))
             elif "changed" in reason and item != "title":
                 if item == "ink":  # which nobody can ask for, but the message names it
@@ -556,7 +564,7 @@ OFTEN = "insert send lose colleague".split()
 MEETINGS = ("insert lose", "insert hand", "insert send old", "finish lose retrieve", "spoil hold send", "share change send",
             "both change send", "share insert send reopen", "file change send lose", "both delete send",
             "insert keep send delete old", "insert share send", "insert hand send night", "insert hand delete send", "insert share delete lose",
-            "insert file delete send", "insert hand delete old keep send")
+            "insert file delete send", "insert hand delete old keep send", "insert same send", "insert same share lose")
 
 
 def deeds_of(seed):

@@ -1707,6 +1707,53 @@ TEST_P(Copies, ACorrectedRowReplacesTheOneThatCouldNotBeSaved) {
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "mended laptop " : "1 mended laptop "), 1);
 }
 
+// The same technician and a second visit to one customer are no reason to ask: a copy of the visit, saved elsewhere and
+// corrected since, has more in common with it.
+TEST(NewVisits, WaitOnlyForOneThatHasMostOfWhatIsSpecialAboutThem) {
+    struct Case {
+        const char16_t *earlier, *meanwhile;
+        bool isSaved;
+    };
+    for (const auto& [earlier, meanwhile, isSaved] :
+         {Case{u"('dave', 'K-1', 'Service', 7)", u"('dave', 'K-7', 'Pump', 3)", true},
+          {u"('dave', 'K-1', 'Service', 7)", u"('dave', 'K-7', 'Drips', 3)", false},
+          {u"", u"('dave', 'K-7', 'Drips', 3)", false},
+          {u"", u"('dave', 'K-9', 'Pump', 3)", true}}) {
+        const CVSharedMarks::Elsewhere machine;
+        TestDatabase database{TestDatabaseKind::sqlite};
+        const std::unique_ptr<CVTransaction> transaction = database.connect();
+        const auto insert = [&](std::u16string_view visit) {
+            if (!visit.empty())
+                EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t (who, customer, subject, km) values " +
+                                                                    std::u16string(visit)));
+        };
+        EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"create table t (id integer primary key autoincrement, who "
+                                                        u"text, customer text, subject text, km integer)"));
+        insert(earlier);
+        std::u16string error;
+        const auto laptop = rfCompile(
+            u"release 25; detail(height=20) table(column=(type=long name=id dbname=\"id\" key=yes identity=yes) "
+            u"column=(type=char(9) name=who dbname=\"who\" update=yes) column=(type=char(9) name=customer "
+            u"dbname=\"customer\" update=yes) column=(type=char(9) name=subject dbname=\"subject\" update=yes) "
+            u"column=(type=long name=km dbname=\"km\" update=yes) retrieve=\"select id, who, customer, subject, km "
+            u"from t\" "
+            u"update=\"t\" updatewhere=1)",
+            error);
+        ASSERT_TRUE(laptop) << ShrToUtf8(error);
+        laptop->report->SetTransaction(transaction.get());
+        laptop->report->Retrieve();
+        const int row = laptop->report->InsertRow(0) - 1;
+        int column = 1;
+        for (const char16_t* const text : {u"dave", u"K-7", u"Drips"})
+            laptop->columns->primary.SetItemKeepOriginal(row, ++column, RFValueView::ofText(text));
+        laptop->columns->primary.SetItemKeepOriginal(row, ++column, RFValueView::ofLong(21));
+        const auto opened = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*laptop), nullptr).instance;
+        opened->report->SetTransaction(transaction.get());
+        insert(meanwhile);
+        EXPECT_EQ(opened->report->Update(), isSaved ? 0 : -1) << ShrToUtf8(meanwhile) << ShrToUtf8(earlier);
+    }
+}
+
 std::string nameOf(const testing::TestParamInfo<Course>& course) {
     return std::string(course.param.way == Way::changes ? "Changes" : "FullStates") +
            (course.param.sendsAgain ? "SentAgain" : "Awaited") + (course.param.isNumbered ? "Numbered" : "");
