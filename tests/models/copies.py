@@ -80,6 +80,7 @@ class World:
         self.file = f"{FOLDER}/{os.getpid()}.db"
         self.looked, self.people, self.offices, self.host, self.held, self.way = set(), {}, {}, None, [], [str(self)]
         self.table = {}  # the items by titles
+        self.old_stamps = {}  # by titles, from before the programs were started
         self.past = collections.defaultdict(set)  # texts that were replaced, by (title, item)
         self.gone = set()  # titles
         self.given_up = set()  # texts over which their writers have typed
@@ -253,6 +254,7 @@ class Person:
         self.name, self.requests, self.answers, self.copy = name, [], [], None
         self.refused = set()  # titles of rows that nobody has set since
         self.found = {}  # by titles, the ink that the table had when the row was refused
+        self.left = set()  # titles of rows that were given up here: somebody may change them before that is sent
         self.begin()
         self.morning(None)
 
@@ -371,7 +373,8 @@ class Person:
 
     def drop(self, title):
         WORLD.unwanted[title].update(*(self.seen[title, item] for item in ITEMS))
-        if title[0] == "J" or not WORLD.is_far:  # nobody can know by which number another machine has saved a new row
+        is_new = rf.rfGetItemStatus(self.copy.GetWindow(), self.place(title), 0, 0) > 1
+        if not (is_new and WORLD.is_far):  # nobody can know by which number another machine has saved a new row
             self.deleted.add(title)
         WORLD.deleters[title].add(self.name)
         self.give_up(title)
@@ -380,6 +383,7 @@ class Person:
     def give_up(self, title):
         """The row leaves this copy, and stays in the table."""
         self.copy.DeleteRow(self.place(title))
+        self.left.add(title)
         self.typed = {key: text for key, text in self.typed.items() if key[0] != title}
         return f"{title} is given up here"
 
@@ -489,13 +493,14 @@ class Person:
 
     def reasons(self):
         """Rows that the table may refuse: they break a rule, or have something that this copy has not shown, or are gone."""
-        rows = self.touched()
+        rows = self.touched() | self.left
         unseen = [title for title in rows for item, text in WORLD.table.get(title, {}).items()
                   if is_typed(text) and text not in self.seen[title, item]]
         unseen += [title for (title, item), text in self.typed.items()  # what a colleague has handed on rests on what they were shown
                    if is_typed(found := WORLD.table.get(title, {}).get(item)) and found not in {text, *WORLD.shown[text]}]
-        # Nobody here can know that a trigger has made what another machine has saved.
-        unseen += [title for title in rows if WORLD.is_far and WORLD.where == 1 and WORLD.stamps.get(title) not in self.seen[title, "stamp"]]
+        # No other machine, and no program that has begun since, can know that a trigger has made a stamp, and nobody else.
+        unseen += [title for title in rows if WORLD.where == 1 and (stamp := WORLD.stamps.get(title)) not in self.seen[title, "stamp"]
+                   and (WORLD.is_far or stamp == WORLD.old_stamps.get(title))]
         unseen += [title for title in self.deleted for text in WORLD.table.get(title, {}).values()
                    if is_typed(text) and text not in WORLD.unwanted[title]]
         gone = [title for title in rows if title in WORLD.gone or title[0] in WORLD.deleters[title]]
@@ -579,6 +584,7 @@ def day(world, deeds):
     """All programs start anew. Gives what is left to do, and what they remember."""
     global WORLD
     WORLD = world
+    world.old_stamps = world.stamps
     if world.has_host:
         world.host = rf.rfCreateTransaction(["SQLite", world.file])
         rf.rfTransactionConnect(world.host)

@@ -16,9 +16,11 @@
 // - An item is written only if its sender has set it. It comes with the value on which the change rests, and with those
 //   that were sent since and not answered. The database has one of them: it is written. It has the new one: that is
 //   done. It has another one, which is somebody else's: a conflict, and the change stays at its sender.
+// - It also comes with the name of who has set it (RFItemAuthor), whoever hands it on. What was saved once is not
+//   written again, whoever had sent it then.
 // - A new row is inserted unless it is there already. Its name (copy_names.h) goes with it wherever it travels, and by
 //   that the processes of this machine know what they have inserted (receipts.h). Where others may have done it, the
-//   database is asked, and in the end somebody who can look.
+//   database is asked, and in the end somebody who can look: a new row that is changed after that is another one.
 // - What somebody types here and has not saved stays. Changes of the same row wait until it is.
 // - What is in no commit yet is not saved. Whoever does not hear that it is sends it again.
 //
