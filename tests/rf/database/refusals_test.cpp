@@ -93,12 +93,14 @@ TEST_P(Failures, ARefusedDeletionHoldsUpNothing) {
             EXPECT_EQ(report().Update(), 0);
             EXPECT_THAT(ShrToUtf8(call.reason({})), HasSubstr("Other records belong to it, so it cannot be deleted."));
         }
-        for (const int result : {-1, 0}) {
-            int rows = 0;
-            if (!isLaptop)
-                break;
-            server->report->SetChangeBlob(report().GetChangeBlob(rows));
-            EXPECT_EQ(server->report->Update(), result) << messages.back();
+        int rows = 0;
+        if (isLaptop) {
+            EXPECT_EQ(server->report->SetChangeBlob(report().GetChangeBlob(rows)), 0);
+            EXPECT_EQ(server->report->Update(), -1); // and nobody hears the answer
+            const ShrReasonScope call;
+            EXPECT_EQ(server->report->SetChangeBlob(report().GetChangeBlob(rows)), -1);
+            EXPECT_THAT(ShrToUtf8(call.reason({})), HasSubstr("The database does not let anybody delete the row: 1"));
+            EXPECT_EQ(server->report->Update(), 0) << messages.back();
             report().SetChangeBlob(server->report->GetChangeBlob(rows));
         }
         EXPECT_EQ(database.query(u"select a from t order by id"), isLaptop ? "1\n20\n3\n" : "1\n30\n3\n");

@@ -359,6 +359,8 @@ private:
             tellDeleted(label, record);
         else if (isGone && record.isNew())
             refuse(record, kMayBeSaved, ShrFailureKind::rule);
+        else if (record.isDeleted() && isAsSent(record, refusal.found))
+            refuse(record, u"The database does not let anybody delete the row", ShrFailureKind::rule);
         else
             refuse(record, isGone ? kDeletedByOthers : kChangedByOthers, ShrFailureKind::conflict, &refusal.found);
         return true;
@@ -475,6 +477,12 @@ private:
     // The value may be what the sender retrieved, or sent since then.
     static bool isKnownToSender(const RFRowRecord& record, int column, const RFValueView& value) {
         return rfIsSameValue(record.items[size_t(column)].stored(), value) || record.notes.earlier.has(column, value);
+    }
+    bool isAsSent(const RFRowRecord& record, const RFRowVersion& found) const {
+        for (int column = 1; column < int(record.items.size()); column++)
+            if (m_merged.travels(column) && !isKnownToSender(record, column, found.values[size_t(column)]))
+                return false;
+        return true;
     }
     bool isFilledIn(const RFRowRecord& record, int column) const {
         return rfIsFilledIn(m_table.columns[size_t(column)], record.items[size_t(column)], record.isNew());
