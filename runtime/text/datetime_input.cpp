@@ -435,6 +435,11 @@ bool shrNamesZone(std::u16string_view text) {
 }
 
 std::optional<RFDateTime> ShrZonedTimeParse(std::u16string_view text, const ShrRegion& region, bool isForDay) {
+    constexpr std::u16string_view kUtc = u" UTC";
+    if (const size_t between = text.find(u" UTC "); between != text.npos) { // "09:10:11 UTC 2026-01-05"
+        std::u16string moment(text);
+        return ShrZonedTimeParse(moment.erase(between, kUtc.size()) += kUtc, region, isForDay);
+    }
     const size_t zone = placeOfZone(text);
     if (zone == text.npos)
         return std::nullopt;

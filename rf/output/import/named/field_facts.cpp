@@ -48,6 +48,12 @@ bool rfHasCountry(const ShrRegion& region) {
     return !region.language.empty() || !cvUserLanguage().empty() || isSet(u"sShortDate") || isSet(u"iDate");
 }
 
+bool rfIsMoment(const RFNamedValue& value, RFValueType type) {
+    return value.kind == RFNamedValue::Kind::moment ||
+           (value.kind == RFNamedValue::Kind::text && (type == RFValueType::date || type == RFValueType::datetime) &&
+            rfCountsSeconds(value.text));
+}
+
 static double sizeOf(std::u16string_view number) {
     const std::optional<RFValue> value = RFValue::parse(number, RFValueType::number);
     return value ? std::fabs(value->view().number) : 0;
@@ -112,7 +118,8 @@ RFFileWays RFFieldFacts::waysOf(size_t field) {
 void RFFieldFacts::look(Values& seen, const RFNamedValue& value, const RFFileField& target) {
     constexpr double kLastSecond = 1e11;
     const std::u16string_view text = value.text;
-    const bool isMoment = value.kind == RFNamedValue::Kind::moment, isText = value.kind == RFNamedValue::Kind::text;
+    const bool isMoment = rfIsMoment(value, target.type), isText = !isMoment && value.kind == RFNamedValue::Kind::text;
+    m_isOfOtherRegion = m_isOfOtherRegion || rfIsOfOtherRegion(text, m_region);
     if (target.type == RFValueType::none && !text.empty() && !seen.hasWords) {
         const std::optional<bool> isTaken = rfIsTaken(text);
         (!isTaken ? seen.hasWords : *isTaken ? seen.hasTaken : seen.hasGiven) = true;
@@ -134,7 +141,6 @@ void RFFieldFacts::look(Values& seen, const RFNamedValue& value, const RFFileFie
         if (isNumber && !seen.hasLargeNumbers && text.find(u'%') == text.npos)
             seen.hasLargeNumbers = sizeOf(number.withPoint ? *number.withPoint : *number.withComma) > 1;
     } else if (isText && rfIsDateTime(target.type)) {
-        m_hasHalves |= rfHasHalfOfDay(text);
         if (const ShrDateReadings day = orders.read(text, target.type != RFValueType::datetime); !day.orders().empty())
             return seen.see(day);
         const char16_t tens = text.size() > 1 ? text[text.size() - 2] : u'1';
@@ -147,10 +153,12 @@ void RFFieldFacts::look(Values& seen, const RFNamedValue& value, const RFFileFie
 
 // Texts, and what is left out. Some databases keep days as texts.
 void RFFieldFacts::lookBeside(Values& seen, std::u16string_view text, bool isTaken) {
-    m_hasHalves |= rfHasHalfOfDay(text);
     if (text.empty() || rfMeansNothing(text, RFValueType::number))
         return;
-    if (const ShrDateReadings day = orders.read(text, true); !day.orders().empty())
+    const size_t sign = text.find_first_of(u"./-"); // "5/1/2026", and not "5 Jan 2026": that is the same in all orders
+    const bool mayTellOrder = (sign == 1 || sign == 2) && ShrIsDigit(text[0]);
+    if (const ShrDateReadings day = mayTellOrder || isTaken ? orders.read(text, true) : ShrDateReadings();
+        !day.orders().empty())
         return seen.see(day);
     seen.hasWords |= isTaken;
     if (const ShrNumberReadings number = rfReadNumberOfFile(text, false, m_region);

@@ -26,6 +26,9 @@ ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, con
 // "n/a" among numbers or days. Among texts, it is one.
 bool rfMeansNothing(std::u16string_view text, RFValueType type);
 
+// A number that counts from 1970 where a date is wanted.
+bool rfIsMoment(const RFNamedValue& value, RFValueType type);
+
 // False for the settings that programs fall back to without a country: they say nothing of how the user writes.
 bool rfHasCountry(const ShrRegion& region);
 
@@ -49,8 +52,8 @@ public:
     const Values& of(size_t field);
     // In which the values of a field are written. None where it has several.
     RFFileWays waysOf(size_t field);
-    const RFFileWays& ofAll() const { return m_all; }    // none where fields are written in several ways
-    bool hasHalvesOfDays() const { return m_hasHalves; } // "9:05 PM"
+    const RFFileWays& ofAll() const { return m_all; } // none where fields are written in several ways
+    bool isOfOtherRegion() const { return m_isOfOtherRegion; }
     // The word stands in fields of numbers or dates, where it can only mean no value. Then it means the same in texts.
     bool isNoValue(std::u16string_view word);
 
@@ -66,6 +69,6 @@ private:
     const Opener m_openAgain;
     std::vector<Values> m_values; // by field, once they are known
     RFFileWays m_all;
-    bool m_hasHalves = false;
+    bool m_isOfOtherRegion = false;
     std::set<std::u16string, std::less<>> m_wordsForNothing;
 };

@@ -85,9 +85,10 @@ bool RFFieldValues::put(const RFImportTarget& target, const RFAmountSigns::Amoun
     const bool isDateTime = rfIsDateTime(m_type), isCode = m_items.isCode(m_column, text);
     if ((value.kind == Kind::text && rfMeansNothing(text, m_type) && !isCode) || (isDateTime && isSaidBeside()))
         return m_items.putNull(m_column);
-    if (isDateTime && (value.kind == Kind::moment || shrNamesZone(text)) && rfHasOtherClocks(m_report, m_column))
+    const bool isMoment = rfIsMoment(value, m_type);
+    if (isDateTime && (isMoment || shrNamesZone(text)) && rfHasOtherClocks(m_report, m_column))
         return m_items.refuse(m_column, text, kRFOtherClocks);
-    switch (value.kind) {
+    switch (isMoment ? Kind::moment : value.kind) {
     case Kind::missing: // it has the column's first value, or is the database's to fill
         return true;
     case Kind::empty:
@@ -208,7 +209,7 @@ std::vector<ShrDateOrder> RFFieldValues::ordersMeant(std::u16string_view text, c
         return orders;
     }
     // Who writes 5.1.2026 and 17:05 has not written 5/1/2026 5:05 PM.
-    const bool isOfRegion = !m_facts.hasHalvesOfDays() || text.find(u'/') == text.npos ||
+    const bool isOfRegion = !m_facts.isOfOtherRegion() || text.find(u'/') == text.npos ||
                             m_region.shortDate.find(u'/') != std::u16string::npos;
     const std::optional<ShrDateOrder> usual =
         ofFile.orders.any() && isOfRegion ? m_facts.orders.usual(text) : std::nullopt;

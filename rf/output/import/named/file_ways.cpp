@@ -35,6 +35,15 @@ RFFileWays::Orders rfOrdersNamed(std::u16string_view heading) {
             return RFFileWays::kMonthFirst;
         else if (month > 2 && isSign(month - 1) && isSign(month + 2))
             return text[month - 2] == u'y' ? RFFileWays::kYearFirst : RFFileWays::kDayFirst;
+    static const ShrRegion ofAmerica;
+    for (const std::u16string& month : ofAmerica.months)
+        if (const size_t at = heading.find(month); at != heading.npos) {
+            const std::u16string_view behind = heading.substr(at + month.size());
+            const size_t comma = behind.find(u',');
+            if (comma > 1 && comma != behind.npos && behind[0] == u' ' &&
+                behind.find_first_not_of(u"0123456789 -", 1) == comma)
+                return RFFileWays::kMonthFirst;
+        }
     return {};
 }
 
@@ -59,7 +68,18 @@ bool rfIsInOtherLanguage(std::u16string_view heading) {
     return false;
 }
 
-bool rfHasHalfOfDay(std::u16string_view time) {
-    constexpr size_t kLength = 4; // "5 PM"
-    return time.size() > kLength && time.back() == u'M' && ShrIsDigit(time[time.size() - kLength]);
+bool rfIsOfOtherRegion(std::u16string_view value, const ShrRegion& region) {
+    constexpr size_t kHalf = 4; // "5 PM"
+    const size_t dollar = value.find(u'$');
+    const bool hasDollars = dollar < 2 && dollar + 1 < value.size() && ShrIsDigit(value[dollar + 1]),
+               hasHalf = value.size() > kHalf && value.back() == u'M' && ShrIsDigit(value[value.size() - kHalf]);
+    return (hasDollars && region.currencySymbol.find(u'$') == std::u16string::npos) ||
+           (hasHalf && !region.hasTwelveHours);
+}
+
+bool rfCountsSeconds(std::u16string_view day) {
+    constexpr size_t kSeconds = 10, kMilliseconds = 13, kDay = 8;
+    static const ShrRegion ofNobody;
+    return (day.size() == kSeconds || day.size() == kMilliseconds) && std::ranges::all_of(day, ShrIsDigit) &&
+           !ShrDateTimeParse(day.substr(0, kDay), ShrDateTimeKind::date, ofNobody); // 2026010509
 }

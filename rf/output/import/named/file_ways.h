@@ -22,11 +22,13 @@ struct RFFileWays {
     void narrow(const RFFileWays& fact);
 };
 
-// "Date (DD/MM/YYYY)" names an order of days. None for any other heading.
+// "Date (DD/MM/YYYY)" and "January 5, 2026" have an order of days. None for any other heading.
 RFFileWays::Orders rfOrdersNamed(std::u16string_view heading);
 // "CET" and "PST" stand where one puts the day first, and the month. None for any other word.
 RFFileWays::Orders rfOrdersBeside(std::u16string_view zone);
 // "Descrição": only those who speak English put the month first.
 bool rfIsInOtherLanguage(std::u16string_view heading);
-// "9:05 PM"
-bool rfHasHalfOfDay(std::u16string_view time);
+// "9:05 PM" and "$5.00", where a day has 24 hours and money is in euros
+bool rfIsOfOtherRegion(std::u16string_view value, const ShrRegion& region);
+// "1767607811" and "1767607811250": seconds or milliseconds since 1970, as no day is written so.
+bool rfCountsSeconds(std::u16string_view day);
