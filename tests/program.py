@@ -974,6 +974,13 @@ END
             "rowframe sites.srf --db jobs.db -o work.kvr && " +
             edits("work.kvr", 'rowframe.Report(rf, report.AcquireNestedInstance("jobs", 1)[0]).DeleteRow(1)') +
             """sqlite3 jobs.db "update job set note = 'painted'" && rowframe work.kvr --db jobs.db --update""")
+    refuses("a row of a nested report that cannot be deleted comes back",
+            'jobs: "1 roof": Other records belong to it, so it cannot be deleted. What could not be deleted is there again',
+            "rowframe --select 'select no, title, note from job where site = :site' --arg North --db jobs.db -o jobs.srf && "
+            "rowframe sites.srf --db jobs.db -o work.kvr && " +
+            edits("work.kvr", 'rowframe.Report(rf, report.AcquireNestedInstance("jobs", 1)[0]).DeleteRow(1)') +
+            """sqlite3 jobs.db "create table bill (job integer references job (no)); insert into bill values (1)" &&
+    rowframe work.kvr --db jobs.db --update""")
     corrected = edits("job.kvr", "report.note[1] = 'mine'")
     prints("who sets an item once more that others have changed, too, saves it", "^painted mine$",
            "rowframe --select 'select * from job where no = 1' --db jobs.db -o job.kvr && " + corrected +

@@ -52,10 +52,12 @@ std::string saveNestedChanges(const Report& report) {
         if (changeCountOf(nested) == 0)
             return;
         listenTo(instance);
-        if (rfUpdate(nested) >= 0)
+        const bool isSaved = rfUpdate(nested) >= 0;
+        const std::string reason = toUtf8(rfGetFailure());
+        if (isSaved && reason.empty()) // or else a row that cannot be deleted has come back
             return;
         constexpr std::string_view kOfThisReport = " Nothing was saved."; // others may be saved all the same
-        refusal += (refusal.empty() ? "" : " ") + object + ": " + toUtf8(rfGetFailure());
+        refusal += (refusal.empty() ? "" : " ") + object + ": " + reason;
         if (refusal.ends_with(kOfThisReport))
             refusal.resize(refusal.size() - kOfThisReport.size());
     };
