@@ -154,7 +154,7 @@ TEST_P(Refusals, TheReasonQuotesNothingThatTheReportDoesNotShow) {
                                testing::EndsWith(". Nothing was saved.")));
 }
 
-TEST_P(Refusals, TheFieldIsNamedThatTheServerMeans) {
+TEST_P(Failures, NameTheFieldThatIsMeant) {
     database.run(u"create table customer (number varchar(9) primary key);"
                  u"create table t (id integer primary key, customer varchar(9), bar numeric(4,2), note varchar(5), "
                  u"foreign key (customer) references customer (number)); insert into t values (1, null, 1, 'a')");
@@ -167,6 +167,8 @@ TEST_P(Refusals, TheFieldIsNamedThatTheServerMeans) {
          isPostgres() ? "pressure is too large: it has room for 2 digits before the point." : "column 'bar'"},
         {4, u"too long", isPostgres() ? "note is too long: it has room for 5 letters." : "column 'note'"}};
     for (const auto& [column, value, reason] : cases) {
+        if (isSqlite() && column > 2) // it has room for any value
+            break;
         ASSERT_EQ(report().Retrieve(), 1);
         change(0, column, value);
         const ShrReasonScope call;

@@ -1,9 +1,13 @@
 #include "rf/data/database/update/plain_reason.h"
 
 #include "rf/data/database/update/statement_runner.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/record_name.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/store/row_identity.h"
+#include "runtime/database/describe/table_columns.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
@@ -67,6 +71,25 @@ std::u16string_view foreignKeyIn(std::u16string_view message) {
     return names.substr(0, names.find(u')'));
 }
 
+// The fields of a row that name other records, and were set in it.
+std::u16string fieldsWithRecords(const RFInstance& instance, const RFUpdateError& error, CVTransaction& transaction) {
+    const RFDataBuffer* const rows = instance.columns->buffer(error.buffer);
+    if (!rows || !rows->isRowNumber(error.row))
+        return {};
+    const RFRow& row = rows->row(error.row - 1);
+    const std::vector<std::u16string> naming = ShrDbNamingColumns(transaction, instance.report->table->updateTable);
+    std::u16string fields;
+    for (int number = 1; number < instance.columns->count(); ++number) {
+        const RFColumnDef& column = instance.columns->columns[size_t(number)];
+        const std::u16string_view stored = column.databaseName;
+        const std::u16string_view name = stored.substr(stored.rfind(u'.') + 1);
+        const bool isSet = (row.isNew() || row.hasOriginal(number)) && !rows->item(error.row - 1, number).isNull();
+        if (isSet && !rfIsKey(column) && std::ranges::count(naming, name) > 0)
+            fields += (fields.empty() ? u"" : u" or ") + rfColumnTitle(instance, column);
+    }
+    return fields;
+}
+
 std::optional<int> numberBehind(std::u16string_view message, std::u16string_view mark) {
     const size_t at = message.find(mark);
     if (at == message.npos)
@@ -98,7 +121,7 @@ std::u16string tooLarge(const RFInstance& instance, const RFUpdateError& error) 
 
 } // namespace
 
-std::u16string rfPlainReason(const RFInstance& instance, const RFUpdateError& error) {
+std::u16string rfPlainReason(const RFInstance& instance, const RFUpdateError& error, CVTransaction* transaction) {
     if (error.kind == ShrFailureKind::conflict)
         return u"Somebody else changed or deleted it after it was read here.";
     if (error.kind == ShrFailureKind::disconnected)
@@ -113,7 +136,9 @@ std::u16string rfPlainReason(const RFInstance& instance, const RFUpdateError& er
     case ShrDbRule::foreignKey: {
         if (error.buffer == int(RFBufferKind::deleted))
             return u"Other records belong to it, so it cannot be deleted.";
-        const std::u16string fields = fieldsIn(instance, foreignKeyIn(error.text));
+        const std::u16string_view key = foreignKeyIn(error.text);
+        const std::u16string fields =
+            key.empty() && transaction ? fieldsWithRecords(instance, error, *transaction) : fieldsIn(instance, key);
         return (fields.empty() ? u"It belongs to" : fields + u" names") + u" a record that does not exist.";
     }
     case ShrDbRule::notNull: {

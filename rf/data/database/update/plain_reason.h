@@ -3,7 +3,9 @@
 
 #include <string>
 
+class CVTransaction;
 struct RFInstance;
 struct RFUpdateError;
 
-std::u16string rfPlainReason(const RFInstance&, const RFUpdateError&);
+// With a transaction, SQLite is asked what its message does not tell.
+std::u16string rfPlainReason(const RFInstance&, const RFUpdateError&, CVTransaction* = nullptr);

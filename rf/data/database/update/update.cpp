@@ -474,7 +474,7 @@ std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) 
         error.kind == ShrFailureKind::disconnected)
         return std::nullopt;
     const RFRow& row = rows->row(error.row - 1);
-    const std::u16string reason = rfPlainReason(m_report.instance, error);
+    const std::u16string reason = rfPlainReason(m_report.instance, error, m_context.get());
     const bool quotesServer = error.quotesServer && (reason == error.text || error.rule == ShrDbRule::check);
     return RFRefusedRow{.buffer = rows->GetKind(),
                         .id = row.id,
