@@ -3,6 +3,7 @@
 #include "rf/data/database/connection.h"
 #include "rf/data/database/retrieve/arguments.h"
 #include "rf/data/patience.h"
+#include "rf/data/refused_row.h"
 #include "rf/data/rest/rest_source.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
@@ -11,6 +12,7 @@
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/above/questions.h"
 #include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/rowframe.h"
@@ -253,17 +255,26 @@ void rfFollowParentRow(RFInstance& child) {
         rfFollowArguments(*child.columns, before);
 }
 
+// False when one of them is refused.
+static bool saveDeletionsIn(RFReportGob& object, int deletedRow) {
+    const RFNestedRowEntry* const entry = rfNestedFindRowEntry(object, deletedRow, RFBufferKind::deleted);
+    if (!entry || !entry->isFilled)
+        return true;
+    const RFNestedReport nested(object, deletedRow, RFNestedReport::Rows::asTheyAre, RFBufferKind::deleted);
+    return !nested || nested.child().columns->deleted.rowCount() == 0 ||
+           nested.child().report->table->updateTable.empty() || nested.child().report->Update() >= 0;
+}
+
 void rfSaveNestedDeletions(RFInstance& parent) {
+    const RFDataBuffer& deleted = parent.columns->deleted;
     for (RFReportGob* object : parent.report->nestedReports)
-        for (int row = 0; row < parent.columns->deleted.rowCount(); ++row) {
-            const RFNestedRowEntry* const entry = rfNestedFindRowEntry(*object, row, RFBufferKind::deleted);
-            if (!entry || !entry->isFilled)
-                continue;
-            const RFNestedReport nested(*object, row, RFNestedReport::Rows::asTheyAre, RFBufferKind::deleted);
-            if (nested && nested.child().columns->deleted.rowCount() > 0 &&
-                !nested.child().report->table->updateTable.empty())
-                nested.child().report->Update();
+        for (int row = deleted.rowCount() - 1; row >= 0; --row) {
+            const int32_t id = deleted.row(row).id;
+            const bool isSaved = saveDeletionsIn(*object, row);
             parent.stopIfEnded();
+            // The row would take along what others have written there.
+            if (!isSaved && rfFormHabits(rfNestedOwner(parent)).keptRowsComeBack())
+                rfTakeBackDeletion(*parent.report, id);
         }
 }
 

@@ -1,5 +1,6 @@
 // The rows of a child travel to another copy of the report as those of its parent do.
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/storage/report_file.h"
 #include "tests/rf/nested/family.h"
 
@@ -187,6 +188,27 @@ TEST_F(NestedParts, AreDeletedBeforeTheirRow) {
     EXPECT_EQ(visits.Update(), 0);
     EXPECT_EQ(database.query(u"SELECT lift, part FROM visits JOIN parts ON parts.visit = visits.no"), "museum|door\n");
     EXPECT_EQ(database.query(u"SELECT count(*) FROM parts"), "1\n");
+}
+
+// The database would delete a colleague's part together with the visit.
+TEST_F(NestedParts, KeepTheirRowWhenSomebodyElseHasChangedThem) {
+    openVisits(true);
+    database.run(u"DROP TABLE parts; CREATE TABLE parts (no INTEGER PRIMARY KEY, visit INTEGER REFERENCES visits ON "
+                 u"DELETE CASCADE, part TEXT); INSERT INTO visits VALUES (1, 'tower'), (2, 'museum'); "
+                 u"INSERT INTO parts VALUES (1, 1, 'lamp')");
+    RFRowframe& visits = *parent->instance->report;
+    visits.table->connection.login = database.login();
+    visits.instance.states.of<RFFormHabits>().turnOn(false);
+    ASSERT_EQ(retrieve(), 2);
+    {
+        const RFNestedReport nested(*visits.nestedReports[0], 0);
+        nested.child().report->DeleteRow(1);
+    }
+    visits.DeleteRow(1);
+    database.run(u"UPDATE parts SET part = 'theirs'");
+    EXPECT_EQ(visits.Update(), 0);
+    EXPECT_EQ(visits.RowCount(), 2);
+    EXPECT_EQ(database.query(u"SELECT part FROM parts"), "theirs\n");
 }
 
 } // namespace
