@@ -1526,6 +1526,19 @@ TEST_P(Copies, WhoGivesUpAColleaguesNewRowGivesUpNoMoreThanTheirCopyOfIt) {
     }
 }
 
+// The answer got lost, and the colleague has retrieved since.
+TEST_P(Copies, ANewRowThatIsHandedOnIsTheOneThatHasItsKeyThere) {
+    if (GetParam().isNumbered || GetParam().way == Way::fullStates)
+        return;
+    begin();
+    edit('i');
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    m_server->report->Retrieve();
+    const Report colleague = openedFrom(*m_server);
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    EXPECT_EQ(colleague->report->RowCount(), 4);
+}
+
 // Two people have typed the same key, and one of them had closed the file before the rest was typed.
 TEST_P(Copies, ARowOfSomebodyElseWithTheSameKeyIsNotTakenForTheNewOne) {
     if (GetParam().isNumbered || GetParam().way == Way::changes)

@@ -446,7 +446,13 @@ private:
         return !isFollowed || m_receipts.isInsertedElsewhere(m_database, origin.name);
     }
     Place findInserted(const RFRowOrigin& origin, const RFRowRecord& record, const RFSavedRow& saved) {
-        const Place place = isInDoubt(origin, record) && m_knownRows.areRetrieved() ? findStored(record) : Place();
+        // A colleague who has not retrieved has the rows of a state, where a typed key tells which one it is.
+        const auto isTyped = [&](int column) {
+            return !m_merged.isNumbered(column) && !record.items[size_t(column)].value.isNull();
+        };
+        const std::vector<int>& keys = m_merged.identity.keys;
+        const bool isKnownByKey = m_knownRows.areRetrieved() || (!keys.empty() && std::ranges::all_of(keys, isTyped));
+        const Place place = isInDoubt(origin, record) && isKnownByKey ? findStored(record) : Place();
         // Somebody else's row may have the key. It is deleted only when somebody has told that it is this one.
         if (!place || (record.isDeleted() && !saved.hasKeyOf(m_table, storedIn(place))))
             return {};
