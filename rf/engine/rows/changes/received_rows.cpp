@@ -514,6 +514,7 @@ private:
     void write(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record, bool isNew, bool isMade,
                bool isUnheard) {
         RFRow& row = place.row();
+        const bool isSettled = !row.isUnsaved();
         restore(place);
         m_rows.beginChange(row);
         RFEarlierItems& past = m_ledger.openAccount(row.id).past;
@@ -532,7 +533,7 @@ private:
             else if (m_rows.written.has(row.id))
                 writeOnto(place, column, record);
             else
-                writeStored(place, column, record, isUnheard);
+                writeStored(place, column, record, isUnheard, isSettled);
         }
         for (const auto& [column, known] : record.notes.earlier.blobs)
             if (record.isDeleted())
@@ -546,12 +547,14 @@ private:
         m_named.insert(row.id);
     }
 
-    void writeStored(const Place& place, int column, const RFRowRecord& record, bool isUnheard) {
+    void writeStored(const Place& place, int column, const RFRowRecord& record, bool isUnheard, bool isSettled) {
         const RFItemRecord& item = record.items[size_t(column)];
         if (isFilledIn(record, column))
             return;
         // The row was found by its key. Nobody may change that key by saying that the row has another one already.
         const bool isKey = rfIsKey(m_table.columns[size_t(column)]);
+        if (item.original && isSettled && isOwnOlder(place, record, column))
+            return;
         if (item.original && !m_ledger.saves)
             m_ledger.openAccount(place.row().id).shown.try_emplace(column, place.stored(column));
         if (item.original)
@@ -574,6 +577,12 @@ private:
         place.buffer->SetItem(place.index, column, item.value);
     }
 
+    // A colleague hands back what was set here, and was saved since, or replaced.
+    bool isOwnOlder(const Place& place, const RFRowRecord& record, int column) const {
+        const auto author = record.notes.authors.find(column);
+        return author != record.notes.authors.end() && m_ownNames.contains(author->second.copy) &&
+               author->second.version < place.row().changes;
+    }
     // Whether the row is as it was saved for the same sender, who has not heard of that. What differs from the sender's
     // row then was filled in by the database.
     bool isSavedUnheard(const Place& place, const RFRowOrigin& origin, const RFRowNotes& notes) const {
