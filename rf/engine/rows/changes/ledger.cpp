@@ -365,7 +365,8 @@ void RFRowLedger::noteRefusal(const RFRow& row, int32_t version, const std::set<
     // A colleague who was given the changes may save them yet.
     if (!row.isNew() && isKnownAsItIs(row))
         noteEarlier(row);
-    account.earlier = {.values = row.isNew() ? decltype(account.earlier.values)() : earlierItems(row.id).values};
+    account.earlier = row.isNew() ? RFEarlierItems() : earlierItems(row.id);
+    std::erase_if(account.earlier.blobs, [&](const auto& each) { return !isChanged(row, each.first); });
     account.unanswered.erase(account.unanswered.begin(), account.unanswered.upper_bound(version));
     account.refused = row.changes;
     if (row.isNew()) // somebody has looked, once it is changed
