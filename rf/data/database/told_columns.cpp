@@ -5,7 +5,6 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "runtime/database/describe/table_columns.h"
-#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -36,12 +35,12 @@ bool RFToldColumns::has(RFRowframe& report, int column) {
     });
 }
 
-size_t rfLongestNameOfColumn(RFRowframe& report) {
+ShrSqlWriter rfWriterFor(RFRowframe& report) {
+    static const ShrSqlDialect ofNobody;
     const RFTable& table = *report.rowOwner().table;
     const bool isConnected = table.connection.transaction || table.connection.login.isComplete();
     const RFDbContext context = isConnected ? RFDbContext::open(report.rowOwner()) : RFDbContext();
-    return context && context->connection ? context->connection->writer().dialect().longestName
-                                          : ShrSqlDialect().longestName;
+    return context && context->connection ? context->connection->writer() : ShrSqlWriter(ofNobody);
 }
 
 bool rfHasOtherClocks(RFRowframe& report, int column) {

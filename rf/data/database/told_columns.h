@@ -2,6 +2,7 @@
 // needed.
 #pragma once
 
+#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/transaction.h"
 
 #include <optional>
@@ -21,8 +22,8 @@ private:
     std::optional<std::vector<std::u16string>> m_names;
 };
 
-// In bytes: a database may cut the name that a select gives to a column.
-size_t rfLongestNameOfColumn(RFRowframe& report);
+// For a select that is shown: as the report's database has its names.
+ShrSqlWriter rfWriterFor(RFRowframe& report);
 
 // A text with a time zone becomes local time. True when the database uses another time zone and would store another
 // moment.

@@ -71,7 +71,7 @@ bool RFAmountSigns::hasOpposite(size_t field) const {
 
 bool RFAmountSigns::isLeftOutBeside(const RFImportTarget& target) const {
     const auto isIt = [this](const Source& source) {
-        return source.isTaken && !source.word.empty() && shrIsSameText(m_rows.trimmed(source.field), source.word);
+        return source.isTaken && !source.word.empty() && rfIsAsSaid(m_rows.trimmed(source.field), source.word);
     };
     return !target.isNumber && std::ranges::any_of(target.sources, isIt);
 }
@@ -104,7 +104,7 @@ RFAmountSigns::Amount RFAmountSigns::find(const RFImportTarget& target) {
                 return amount;
             }
             amount = {field, isTaken ? signOfTaken(field, field) : 0};
-        } else if (!word.empty() && shrIsSameText(text, word)) {
+        } else if (!word.empty() && rfIsAsSaid(text, word)) {
             isKnown = true;
             amount.sign = isTaken ? signOfTaken(amount.field, field) : 0;
         } else if (!word.empty() && !(text.empty() && isTaken)) { // beside "Debit" it may be blank

@@ -214,7 +214,7 @@ bool RFRowFacts::isRightLine(size_t row) const {
 bool RFRowFacts::isBeside(size_t row, std::u16string_view state) const {
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         if (m_leftOut[i].isRead && !m_leftOut[i].wordAt(row).empty() &&
-            m_fields.leftOut[i].name + u'=' + std::u16string(m_leftOut[i].wordAt(row)) == state)
+            rfIsAsSaid(m_fields.leftOut[i].name + u'=' + std::u16string(m_leftOut[i].wordAt(row)), state))
             return true;
     return false;
 }

@@ -1,11 +1,12 @@
 #include "rf/output/import/named/select_answer.h"
 
+#include "rf/data/database/told_columns.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
-#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -56,11 +57,21 @@ std::u16string rfNameOfLines(std::u16string_view text) {
     return std::u16string(changes ? name : text) + std::u16string(changes ? kAnything : u"");
 }
 
+bool rfIsAsSaid(std::u16string_view text, std::u16string_view said) {
+    constexpr char16_t kPrinted = u'\u2019';
+    if (said.find(kPrinted) == said.npos)
+        return shrIsSameText(text, said);
+    std::u16string printed(text);
+    std::ranges::replace(printed, u'\'', kPrinted);
+    return shrIsSameText(printed, said);
+}
+
 bool rfIsLineNamed(std::u16string_view text, std::u16string_view name) {
     if (!name.ends_with(kAnything))
-        return ShrEqualsIgnoringCase(text, name);
+        return rfIsAsSaid(text, name);
     name.remove_suffix(kAnything.size());
-    return text.size() > name.size() && text.starts_with(name) && ShrIsDigit(text[name.size()]); // no "Total Energies"
+    return text.size() > name.size() && ShrIsDigit(text[name.size()]) && // no "Total Energies"
+           rfIsAsSaid(text.substr(0, name.size()), name);
 }
 
 std::u16string rfStoredName(const RFColumnDef& column) {
@@ -68,32 +79,36 @@ std::u16string rfStoredName(const RFColumnDef& column) {
 }
 
 // With the alias, which may be empty.
-static std::u16string inSelect(const RFColumnDef& column, std::u16string_view alias) {
-    const std::u16string name = rfStoredName(column);
-    const bool isPlain = name.find_first_not_of(u"abcdefghijklmnopqrstuvwxyz0123456789_") == name.npos;
-    return (isPlain ? name : u'"' + name + u'"') +
-           (alias.empty() || alias == name ? u"" : u" as \"" + std::u16string(alias) + u'"');
+static std::u16string inSelect(const ShrSqlWriter& writer, const RFColumnDef& column, std::u16string_view alias) {
+    std::u16string text = writer.lastName(column.databaseName.empty() ? column.name : column.databaseName);
+    if (alias.empty() || alias == rfStoredName(column))
+        return text;
+    text += u" as \"";
+    for (const char16_t c : alias)
+        text.append(c == u'"' ? 2 : 1, c == u'\'' ? u'\u2019' : c);
+    return text + u'"';
 }
 
-std::u16string rfColumnAs(const RFRowframe& report, int column, std::u16string_view name) {
-    return inSelect(report.instance.columns->columns[size_t(column)], name);
+std::u16string rfColumnAs(RFRowframe& report, int column, std::u16string_view name) {
+    return inSelect(rfWriterFor(report), report.instance.columns->columns[size_t(column)], name);
 }
 
-std::u16string rfSelectAs(const RFRowframe& report, const std::map<int, std::u16string>& names) {
+std::u16string rfSelectAs(RFRowframe& report, const std::map<int, std::u16string>& names) {
     constexpr size_t kMostColumns = 30;
     const std::vector<RFColumnDef>& columns = report.instance.columns->columns;
-    const std::u16string& table = report.rowOwner().table->updateTable;
+    const ShrSqlWriter writer = rfWriterFor(report);
+    const std::u16string &table = report.rowOwner().table->updateTable, ownName = ShrSqlSplitName(table).back().text;
     std::u16string list, renamed;
     bool isWhole = !table.empty() && columns.size() <= kMostColumns + 1;
     for (size_t number = 1; number < columns.size(); ++number) {
         const RFColumnDef& def = columns[number];
         const auto name = names.find(int(number));
         const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(def.databaseName);
-        isWhole &= parts.size() == 1 || (parts.size() == 2 && ShrEqualsIgnoringCase(parts[0].text, table));
-        const std::u16string column = inSelect(def, name == names.end() ? def.databaseAlias : name->second);
+        isWhole &= parts.size() == 1 || ShrEqualsIgnoringCase(parts[parts.size() - 2].text, ownName);
+        const std::u16string column = inSelect(writer, def, name == names.end() ? def.databaseAlias : name->second);
         list += (list.empty() ? u"" : u", ") + column;
         if (name != names.end())
             renamed += (renamed.empty() ? u"" : u", ") + column;
     }
-    return u"select " + (isWhole ? list + u" from " + table : renamed);
+    return u"select " + (isWhole ? list + u" from " + writer.name(table) : renamed);
 }

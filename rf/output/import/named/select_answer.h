@@ -47,10 +47,12 @@ std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name);
 // How an answer names a line and those like it: tomorrow "Total 1 June" has another day.
 std::u16string rfNameOfLines(std::u16string_view text);
 bool rfIsLineNamed(std::u16string_view text, std::u16string_view name);
+// In any case of letters. A printed select has ’ for an apostrophe, which would end its quotes on a command line.
+bool rfIsAsSaid(std::u16string_view text, std::u16string_view said);
 
 // A column's name in the database: the select that is there may call it something else.
 std::u16string rfStoredName(const RFColumnDef& column);
 // "amount as "Amount +"", as it stands in a select.
-std::u16string rfColumnAs(const RFRowframe& report, int column, std::u16string_view name);
+std::u16string rfColumnAs(RFRowframe& report, int column, std::u16string_view name);
 // The select of the report with other names for some columns. Of one that is long, or has several tables, only these.
-std::u16string rfSelectAs(const RFRowframe& report, const std::map<int, std::u16string>& names);
+std::u16string rfSelectAs(RFRowframe& report, const std::map<int, std::u16string>& names);
