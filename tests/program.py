@@ -311,6 +311,13 @@ refuses("neither are payments of two statements", "2 of 4 rows are in payments a
         f"{paid} import '' february.csv")
 prints("the select leaves out what is there", r"^6\|9\.99$", f"""{paid} import ' -saved' february.csv && import ' -saved' january.csv &&
     sqlite3 paid.db 'select count(*), round(sum(amount) - 11, 2) from payments'""")
+prints("also below many newer ones, and where the table writes its texts in other letters", "^210004$",
+       f"""{paid} sqlite3 paid.db "update payments set payer = upper(payer);
+    with recursive n(i) as (select 1 union all select i + 1 from n where i < 210000) insert into payments (day) select '2020-01-01' from n" &&
+    import ' -saved' january.csv && sqlite3 paid.db 'select count(*) from payments'""")
+works("a payment whose text somebody has changed is told",
+      f"""{paid} sqlite3 paid.db "delete from payments where payer is null; update payments set payer = 'Luke'" &&
+    import '' january.csv 2>&1 | grep 'Line 2 may be in payments already, with another text'""")
 prints("or says that these are others", "^8$", f"{paid} import ' +saved' february.csv && sqlite3 paid.db 'select count(*) from payments'")
 refuses("nor are people who stand in two lists", r'b.csv: nothing is saved, for 2 of 3 rows are in people already\. .*"name -saved"',
         r"""sqlite3 people.db 'create table people (id integer primary key, name varchar(9), city varchar(9))'

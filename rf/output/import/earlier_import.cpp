@@ -7,6 +7,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/row_identity.h"
 #include "runtime/database/select/sql_text.h"
+#include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
 
@@ -19,8 +20,8 @@ namespace {
 
 // Whoever sends a file again has sent it lately. Among all rows of a table of millions, each day would take a second.
 // They are counted, for numbers may have gaps of any size.
-std::u16string amongTheLatest(const RFColumnTable& table, const RFStoredColumns& stored, CVTransaction& transaction) {
-    constexpr int kLatest = 200'000;
+std::u16string amongTheLatest(int count, const RFColumnTable& table, const RFStoredColumns& stored,
+                              CVTransaction& transaction) {
     const std::u16string all = u"1 = 1";
     const auto isCounted = [](const RFColumnDef& column) {
         return rfIsKey(column) && column.flags.has(RFColumnFlag::identity);
@@ -31,7 +32,7 @@ std::u16string amongTheLatest(const RFColumnTable& table, const RFStoredColumns&
         return all;
     const std::u16string& name = stored.name(int(key - table.columns.begin()));
     const std::u16string latest =
-        ShrSqlWithLimit(u"SELECT " + name + u" FROM " + stored.table + u" ORDER BY " + name + u" DESC", limit, kLatest);
+        ShrSqlWithLimit(u"SELECT " + name + u" FROM " + stored.table + u" ORDER BY " + name + u" DESC", limit, count);
     const auto statement = ShrDbPrepare(transaction, u"SELECT MIN(" + name + u") FROM (" + latest + u") latest");
     constexpr ShrDbWanted kWanted[] = {{RFValueType::number}};
     if (!statement)
@@ -71,7 +72,7 @@ struct IsLess {
 class EarlierRows {
 public:
     EarlierRows(const RFColumnTable& table, int first, int day, RFStoredColumns& stored)
-        : m_table(table), m_stored(stored) {
+        : m_table(table), m_stored(stored), m_hasDay(day != 0) {
         const int end = table.primary.rowCount();
         for (int column = 1; column < table.count(); ++column) {
             const RFColumnDef& definition = table.columns[size_t(column)];
@@ -96,8 +97,9 @@ public:
     void meet(Value value) {
         const auto isSame = [&](const auto& awaited) {
             for (size_t i = 0; i < m_columns.size(); ++i)
-                if (const RFValueView ours = valueOf(awaited.second, m_columns[i]);
-                    !ours.isNull() && !m_stored.isSame(m_columns[i], ours, value(i)))
+                if (const RFValueView ours = valueOf(awaited.second, m_columns[i]), theirs = value(i);
+                    !ours.isNull() && !m_stored.isSame(m_columns[i], ours, theirs) &&
+                    !(rfIsText(ours.type) && shrIsSameText(ShrTrim(ours.text), ShrTrim(theirs.text)))) // by a trigger
                     return false;
             return true;
         };
@@ -105,7 +107,7 @@ public:
         if (const auto row = std::find_if(begin, end, isSame); row != end) {
             m_found.rows.push_back(row->second);
             m_awaited.erase(row);
-        } else if (begin != end && m_inAll.size() > 1) {
+        } else if (begin != end && m_hasDay && m_inAll.size() > 1) {
             m_alike.insert(partOf(value));
         }
     }
@@ -130,6 +132,7 @@ private:
 
     const RFColumnTable& m_table;
     RFStoredColumns& m_stored;
+    const bool m_hasDay;         // else equal numbers say nothing
     std::vector<int> m_columns;  // that the file fills
     std::vector<size_t> m_inAll; // of these: the day, and what each row has
     std::multimap<Part, int, IsLess> m_awaited;
@@ -177,7 +180,8 @@ bool rfAreTheSame(const RFColumnTable& table, const std::vector<int>& rows, int 
     return all.size() == size_t(count);
 }
 
-RFEarlierRows rfFindEarlierRows(RFRowframe& report, int count, int day) {
+RFEarlierRows rfFindEarlierRows(RFRowframe& report, int count, int day, RFEarlierRows::Among among) {
+    constexpr int kLatest = 200'000; // that have come since the file
     const RFColumnTable& table = *report.instance.columns;
     const RFTable& source = *report.table;
     const bool isConnected = source.connection.transaction || source.connection.login.isComplete();
@@ -192,16 +196,20 @@ RFEarlierRows rfFindEarlierRows(RFRowframe& report, int count, int day) {
     std::u16string select;
     for (const int column : earlier.columns())
         select += (select.empty() ? u"SELECT " : u", ") + stored.name(column);
-    select += u" FROM " + stored.table + u" WHERE " + amongTheLatest(table, stored, *context);
-    if (day != 0 && !appendDays(select, table, first, day, stored))
-        return {};
+    select +=
+        u" FROM " + stored.table + u" WHERE " +
+        (among == RFEarlierRows::Among::all ? u"1 = 1" : amongTheLatest(count + kLatest, table, stored, *context));
+    if (std::u16string days; day != 0 && appendDays(days, table, first, day, stored))
+        select += days;
     const auto statement = ShrDbPrepare(*context, select);
     if (!statement)
-        return {};
+        return {.obstacle = context->errorText};
     const std::vector<ShrDbWanted> wanted = rfWantedFor(table, earlier.columns());
     statement->fetchAs(wanted);
     for (bool isRead = statement->execute({}); isRead && !earlier.areAllFound() && statement->fetch();)
         earlier.meet([&](size_t i) { return statement->row()[i]; });
+    if (statement->status < 0)
+        return {.obstacle = statement->errorText};
     for (int row = 0; row < first; ++row)
         if (table.primary.row(row).isNew())
             earlier.meet([&](size_t i) { return table.primary.item(row, earlier.columns()[i], false); });
@@ -209,8 +217,19 @@ RFEarlierRows rfFindEarlierRows(RFRowframe& report, int count, int day) {
 }
 
 std::u16string rfTellEarlierRows(const RFRowframe& report, const RFEarlierRows& earlier, int count, int day) {
+    if (!earlier.obstacle.empty())
+        return report.table->updateTable + u" could not be searched for these rows: " + earlier.obstacle;
     const std::vector<int>& rows = earlier.rows;
     const RFDataBuffer& buffer = report.instance.columns->primary;
+    std::u16string alike;
+    if (earlier.alike) {
+        const std::u16string place = report.instance.columns->rows().imported.placeOf(buffer.row(*earlier.alike).id);
+        alike = place.substr(place.rfind(u": ") + 2) + u" may be in " + report.table->updateTable +
+                u" already, with another text";
+        alike[0] = ShrUpper(alike.substr(0, 1))[0];
+    }
+    if (rows.empty())
+        return alike;
     const auto dayOf = [&](int row) {
         const RFValueView value = buffer.item(row, day, false);
         return rfIsText(value.type) ? std::u16string(value.text) : rfFormatIsoDate(value.dateTime);
@@ -227,9 +246,5 @@ std::u16string rfTellEarlierRows(const RFRowframe& report, const RFEarlierRows& 
     text += u" in " + report.table->updateTable + u" already";
     if (!days.empty())
         text += days.size() == 1 ? u", of " + *days.begin() : u", from " + *days.begin() + u" to " + *days.rbegin();
-    if (!earlier.alike)
-        return text;
-    std::u16string place = report.instance.columns->rows().imported.placeOf(buffer.row(*earlier.alike).id);
-    place.erase(0, place.rfind(u": ") + 2);
-    return text + u". " + ShrUpper(place.substr(0, 1)) + place.substr(1) + u" may be there, too, with another text";
+    return text + (alike.empty() ? u"" : u". ") + alike;
 }

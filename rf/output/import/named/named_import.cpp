@@ -413,11 +413,13 @@ private:
             m_doubts.earlier = {day, m_questions->selectSaved(day, true), m_questions->selectSaved(day, false)};
         if (said == m_targets.end() || !*said->said->leavesOutSaved)
             return 0;
-        const RFEarlierRows earlier = rfFindEarlierRows(m_report, count, day);
+        const RFEarlierRows earlier = rfFindEarlierRows(m_report, count, day, RFEarlierRows::Among::all);
         const std::vector<int>& rows = earlier.rows;
-        if (!rows.empty())
-            ShrLog(ShrLogSeverity::warning,
-                   u"These lines are left out: " + rfTellEarlierRows(m_report, earlier, count, day));
+        const std::u16string told = rfTellEarlierRows(m_report, earlier, count, day);
+        if (!earlier.obstacle.empty())
+            throw RFUnreadableFile(RF_IMPORT_REJECTED, told);
+        if (!told.empty())
+            ShrLog(ShrLogSeverity::warning, (rows.empty() ? u"" : u"These lines are left out: ") + told);
         for (size_t end = rows.size(), begin = end; end > 0; end = begin) { // those side by side together
             while (begin > 0 && rows[end - 1] - rows[begin - 1] == int(end - begin))
                 --begin;
@@ -544,13 +546,17 @@ std::u16string earlierOf(const RFRowframe& report) {
     if (!last || !last->earlier)
         return {};
     const auto& [day, leaveOut, saveAll] = *last->earlier;
-    const RFEarlierRows earlier = rfFindEarlierRows(*report.instance.report, last->rows, day);
-    if (!rfAreTheSame(*report.instance.columns, earlier.rows, last->rows, day))
+    const RFEarlierRows earlier =
+        rfFindEarlierRows(*report.instance.report, last->rows, day, RFEarlierRows::Among::latest);
+    const std::u16string told = rfTellEarlierRows(report, earlier, last->rows, day);
+    if (earlier.obstacle.empty() && !rfAreTheSame(*report.instance.columns, earlier.rows, last->rows, day)) {
+        if (earlier.alike)
+            ShrLog(ShrLogSeverity::warning, told);
         return {};
-    return rfTellEarlierRows(report, earlier, last->rows, day) +
-           (leaveOut.empty()
-                ? u""
-                : u". To leave out what is there, also in the next file: " + leaveOut + u". To save all: " + saveAll);
+    }
+    return told + (leaveOut.empty() ? u""
+                                    : u". To leave out what is there, also in the next file: " + leaveOut +
+                                          u". To save all: " + saveAll);
 }
 
 constexpr RFAttribute kAnswers[] = {answer<doubtsOf>(u"import.doubts").unlisted(),
