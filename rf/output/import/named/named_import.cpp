@@ -351,9 +351,9 @@ private:
         }
     }
 
-    // For a line that is refused. One with two amounts is no row for certain. Without the headings of another list, its
-    // rows would come in, too.
-    std::u16string wayOut(bool isNone = false) {
+    // For a line that is refused, maybe for a value. One with two amounts is no row for certain. Without the headings
+    // of another list, its rows would come in, too.
+    std::u16string wayOut(bool isNone, const Target* refused = nullptr) {
         const auto isHeading = [this](const RFNamedValue& value) {
             return !ShrTrim(value.text).empty() && std::ranges::count(m_rows.names, ShrTrim(value.text)) > 0;
         };
@@ -362,8 +362,55 @@ private:
             (m_rows.isBelowBlank || std::ranges::any_of(m_rows.values, isHeading)))
             return u". If another list begins there, take it out of the file";
         m_questions->finish(m_format == RFFileFormat::text, m_strangers);
-        const std::u16string way = m_questions->selectWithout(isNone);
+        if (const std::set<std::u16string> words = refused ? wordsAmong(*refused) : std::set<std::u16string>();
+            !words.empty())
+            if (const std::u16string way = m_questions->selectWithout(refused->field, words); !way.empty())
+                return u". To leave out such lines: " + way;
+        std::u16string way = m_questions->selectWithout(isNone);
+        if (const std::optional<size_t> field = way.empty() ? lackingAbove() : std::nullopt)
+            way = m_questions->selectWithout(*field, {u""});
         return way.empty() ? u"" : u". If the line is no row, let a select leave it out: " + way;
+    }
+
+    // "Undetermined" among numbers: next month, it stands beside other names. A field of many words is the wrong one.
+    std::set<std::u16string> wordsAmong(const Target& target) const {
+        constexpr size_t kMostWords = 5;
+        const RFValueType type = target.isNumber ? RFValueType::number : typeOf(target.column);
+        const auto isWord = [&](std::u16string_view text) {
+            return !text.empty() && std::ranges::none_of(text, ShrIsDigit) && !m_values.mayBe(type, text);
+        };
+        const auto isSum = [this](const Target& other) { return rfNamesSum(m_rows.trimmed(other.field)); };
+        if (!(target.isNumber || rfIsDateTime(type)) || !isWord(m_rows.trimmed(target.field)) ||
+            std::ranges::any_of(m_targets, isSum))
+            return {};
+        std::set<std::u16string> words;
+        bool hasOthers = false;
+        m_facts.readAgain([&](const RFNamedRows& rows) {
+            const std::u16string_view text = rows.trimmed(target.field);
+            if (isWord(text) && words.size() <= kMostWords)
+                words.emplace(text);
+            hasOthers |= std::ranges::any_of(text, ShrIsDigit);
+        });
+        return hasOthers && words.size() <= kMostWords ? words : std::set<std::u16string>();
+    }
+
+    // The days of all tests, and their points, may stand between the headings and the pupils: a text that all records
+    // have, and no line above them.
+    std::optional<size_t> lackingAbove() const {
+        std::vector<size_t> fields;
+        for (const Target& target : m_targets)
+            if (rfIsText(typeOf(target.column)) && m_rows.trimmed(target.field).empty())
+                fields.push_back(target.field);
+        if (m_questions->amounts().rows() > 0 || fields.empty())
+            return {};
+        std::set<size_t> begun; // by a line that has it
+        m_facts.readAgain([&](const RFNamedRows& rows) {
+            const auto isBlank = [&](size_t field) { return rows.trimmed(field).empty(); };
+            std::erase_if(fields, [&](size_t field) { return isBlank(field) && begun.contains(field); });
+            std::ranges::remove_copy_if(fields, std::inserter(begun, begun.end()), isBlank);
+        });
+        const auto found = std::ranges::find_if(fields, [&](size_t field) { return begun.contains(field); });
+        return found == fields.end() ? std::nullopt : std::optional(*found);
     }
 
     // Below merged cells, where the first of them is blank, a line has what stands above it, also in a line that the
@@ -397,7 +444,7 @@ private:
             if (!target.above.empty() && m_rows.trimmed(amount.field).empty())
                 value = {Kind::text, target.above};
             if (!m_values.put(target, amount, value))
-                throw RFUnreadableFile(RF_IMPORT_REJECTED, work.reason(u"") + wayOut());
+                throw RFUnreadableFile(RF_IMPORT_REJECTED, work.reason(u"") + wayOut(false, &target));
         }
         m_unfinishedRow = 0;
         m_questions->addRow(m_items.row());

@@ -200,3 +200,15 @@ std::u16string RFFileQuestions::selectWithout(bool isNone) const {
                ? select(*name, {{rfNameOfLines(text), true}})
                : u"";
 }
+
+std::u16string RFFileQuestions::selectWithout(size_t number, const std::set<std::u16string>& words) const {
+    const auto itself = std::ranges::find(m_fields.texts, number, &Field::number);
+    const bool isText = itself != m_fields.texts.end(); // behind a number, a name is that of another field
+    std::vector<RFSelectAnswer::Part> parts;
+    for (const std::u16string& word : words)
+        parts.push_back({isText ? word : m_rows.names[number] + u'=' + word, true});
+    std::u16string way = isText ? select(*itself, parts) : u"";
+    for (auto beside = m_fields.texts.begin(); !isText && way.empty() && beside != m_fields.texts.end(); ++beside)
+        way = select(*beside, parts);
+    return way;
+}

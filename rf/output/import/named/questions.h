@@ -15,6 +15,8 @@ public:
     // For a line that was refused. Empty where it begins like records, with a day, a time or a number, unless it is
     // none for certain.
     std::u16string selectWithout(bool isNone) const;
+    // For lines that have one of these words there, or nothing for an empty one.
+    std::u16string selectWithout(size_t field, const std::set<std::u16string>& words) const;
 
     // For rows that were saved before, in the column of their day if they have one.
     std::u16string selectSaved(int day, bool isLeftOut) const;
