@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
 
 namespace {
 
@@ -123,6 +124,37 @@ bool rfNamesState(std::u16string_view heading) {
                                               u"estado", u"durum", u"статус", u"状态"};
     const std::u16string name = rfPlainName(heading);
     return std::ranges::any_of(kWords, [&](std::u16string_view word) { return name.find(word) != name.npos; });
+}
+
+// Also behind another one that is written together with it: "Buchungsart", and not "Start".
+static bool hasWord(std::u16string_view heading, std::u16string_view words) {
+    constexpr size_t kShortestBefore = 5;
+    std::u16string name = ShrLower(heading);
+    std::ranges::replace_if(
+        name, [](char16_t c) { return std::u16string_view(u"_-/()").find(c) != std::u16string_view::npos; }, u' ');
+    for (const auto part : std::views::split(name, u' ')) {
+        const std::u16string word = rfPlainName({part.begin(), part.end()});
+        for (size_t at = 0; at < word.size(); at = std::max(at + 1, kShortestBefore))
+            if (isAmong(words, word.substr(at)))
+                return true;
+    }
+    return false;
+}
+
+bool rfNamesKind(std::u16string_view heading) {
+    return hasWord(heading,
+                   u" type typ tipo tip tur turu kind art soort slag rodzaj druh vrsta fajta laji tyyppi jenis loai "
+                   u"direction direccion direcao direzione sens verso richtung richting riktning retning kierunek smer "
+                   u"irany yon тип вид направление напрямок τυποσ ειδοσ סוג النوع نوع ประเภท प्रकार 類型 类型 種類 种类 "
+                   u"種別 区分 方向 收支 구분 유형 종류 ");
+}
+
+bool rfNamesPayment(std::u16string_view heading) {
+    return hasWord(heading,
+                   u" amount betrag montant importe importo monto valor montante quantia bedrag kwota castka suma sum "
+                   u"summa summe umsatz belopp belob belop maara tutar osszeg iznos znesek jumlah nominal сумма сума "
+                   u"износ ποσο סכום المبلغ مبلغ จำนวนเงิน राशि 金額 金额 交易金额 금액 거래금액 ") ||
+           rfPlainName(heading) == u"sotien";
 }
 
 bool rfNamesBalance(std::u16string_view heading) {

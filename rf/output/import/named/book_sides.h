@@ -24,6 +24,11 @@ bool rfNamesFailure(std::u16string_view state);
 // Whether a field has such words: "open" and "paid" stand beside what went out and what came in.
 bool rfNamesState(std::u16string_view heading);
 
+// "Transaction type", "Buchungsart", "Sens": its words may tell the way that money went, in whatever language.
+bool rfNamesKind(std::u16string_view heading);
+// "Amount (EUR)" and "Montant", and neither a weight nor a distance.
+bool rfNamesPayment(std::u16string_view heading);
+
 // "Balance after payment": it has no side.
 bool rfNamesBalance(std::u16string_view heading);
 

@@ -102,7 +102,8 @@ bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts
         constexpr size_t kLongestSide = 3;
         return !rfIsTaken(word) && word.size() > kLongestSide;
     };
-    if (!isWrittenByHand() && std::ranges::all_of(words, isCategory))
+    const bool mayBeKinds = rfNamesKind(m_fields.leftOut[side].name) && rfNamesPayment(m_fields.numbers[amount].name);
+    if (!isWrittenByHand() && !mayBeKinds && std::ranges::all_of(words, isCategory))
         return false;
     const auto tellsWay = [](const std::u16string& word) { return rfMayGoOut(word).has_value(); }; // "Sent"
     if (rfNamesState(m_fields.leftOut[side].name) && std::ranges::none_of(words, tellsWay))
@@ -127,7 +128,7 @@ bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts
             return one == u' ' && ShrLower(std::u16string_view(&next, 1))[0] != next;
         };
         const auto isLetter = [](char16_t c) { return ShrIsAlphabetic(c) || c == u' '; };
-        return (word.size() > 1 || areNamed) && std::ranges::all_of(word, isLetter) && !shrReadYesOrNo(word) &&
+        return (areNamed || (word.size() > 1 && !shrReadYesOrNo(word))) && std::ranges::all_of(word, isLetter) &&
                shrReadNumberInAnyWay(word, *ShrUserRegion()).currency.empty() &&
                std::ranges::adjacent_find(word, isOfName) == word.end();
     };
@@ -139,7 +140,10 @@ bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts
                (!course.isEmpty() ||
                 RFToldColumns(ShrDbSpendingColumns).has(m_report, m_fields.numbers[amount].column));
     };
-    return areNamed || (m_first && isDay(*m_first) && (areKinds() || (words.size() == 1 && !course.against.empty())));
+    const bool comeAgain = words.size() < m_amounts.rows() || (isWrittenByHand() && words.size() == 2);
+    if (areNamed || (mayBeKinds && words.size() > 1 && comeAgain && !m_days.empty())) // "sale" and "refund"
+        return true;
+    return m_first && isDay(*m_first) && (areKinds() || (words.size() == 1 && !course.against.empty()));
 }
 
 void RFFileQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
