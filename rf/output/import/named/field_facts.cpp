@@ -14,7 +14,7 @@
 ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, const ShrRegion& region) {
     const auto isWord = [](char16_t c) { return ShrIsAlphabetic(c) || ShrIsDigit(c); };
     if (!isWhole && std::ranges::count(text, u'-') == 1 && std::ranges::none_of(text, isWord))
-        return {.withPoint = u"0", .withComma = u"0"}; // "-" and "- €", as spreadsheets show it
+        return {.withPoint = u"0", .withComma = u"0"}; // "- €", as spreadsheets show it
     std::u16string amount(text);
     if (!rfTakeSideOfBook(amount))
         return {};

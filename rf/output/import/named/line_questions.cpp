@@ -151,12 +151,12 @@ void RFFileQuestions::askForLines(Asked& asked) const {
 
 // "Brought forward"
 static bool namesOpening(std::u16string_view text) {
-    constexpr std::u16string_view kWords[] = {u"forward", u"opening",  u"previous", u"übertrag", u"vortrag",
-                                              u"anfangs", u"saldo",    u"balance",  u"solde",    u"report",
-                                              u"riporto", u"anterior", u"přenos",   u"перенос",  u"остаток",
-                                              u"devir",   u"繰越",     u"期初",     u"이월"};
+    constexpr std::u16string_view kWords[] = {u"forward", u"opening", u"previous", u"übertrag", u"vortrag", u"anfangs",
+                                              u"report",  u"riporto", u"anterior", u"přenos",   u"перенос", u"остаток",
+                                              u"devir",   u"繰越",    u"期初",     u"이월"};
     const std::u16string line = ShrLower(text);
-    return std::ranges::any_of(kWords, [&](std::u16string_view word) { return line.find(word) != line.npos; });
+    return rfNamesBalance(text) ||
+           std::ranges::any_of(kWords, [&](std::u16string_view word) { return line.find(word) != line.npos; });
 }
 
 // Accounts begin and end with a balance: no amount, and a number where all payments have what is left; or that number
