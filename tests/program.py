@@ -319,6 +319,10 @@ works("a payment whose text somebody has changed is told",
       f"""{paid} sqlite3 paid.db "delete from payments where payer is null; update payments set payer = 'Luke'" &&
     import '' january.csv 2>&1 | grep 'Line 2 may be in payments already, with another text'""")
 prints("or says that these are others", "^8$", f"{paid} import ' +saved' february.csv && sqlite3 paid.db 'select count(*) from payments'")
+refuses("also where days are texts", "nothing is saved, for 1 of 2 rows is in book already, of 2026-01-07",
+        r"""sqlite3 book.db "create table book (id integer primary key, day text, price decimal(10, 2));
+    insert into book (day, price) values ('28.12.2025', 1), ('07.01.2026', 1.1)" && printf 'day,price\n07.01.2026,1.10\n08.01.2026,7\n' > book.csv &&
+    rowframe --db book.db --select 'select * from book' --import book.csv --update""")
 refuses("nor are people who stand in two lists", r'b.csv: nothing is saved, for 2 of 3 rows are in people already\. .*"name -saved"',
         r"""sqlite3 people.db 'create table people (id integer primary key, name varchar(9), city varchar(9))'
     printf 'name,city\nAnn,Ulm\nBob,Hof\nCy,Ulm\n' > a.csv; sed 's/Cy/Dee/' a.csv > b.csv

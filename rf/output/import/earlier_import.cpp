@@ -7,6 +7,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/row_identity.h"
 #include "runtime/database/select/sql_text.h"
+#include "runtime/text/datetime_input.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
@@ -59,6 +60,14 @@ bool appendDays(std::u16string& select, const RFColumnTable& table, int first, i
     isWritten = stored.appendValue(select, day, dayOf(latest), nullptr) && isWritten;
     select += u')';
     return isWritten;
+}
+
+// Some tables keep days as texts, in any way of writing them.
+std::optional<RFDateTime> dayIn(const RFValueView& value) {
+    if (value.type == RFValueType::date || value.type == RFValueType::datetime)
+        return value.dateTime;
+    const bool mayBeDay = value.type == RFValueType::string && value.text.find_first_of(u"./-") != value.text.npos;
+    return mayBeDay ? ShrDateTimeParse(value.text, ShrDateTimeKind::date) : std::nullopt;
 }
 
 using Part = std::vector<RFValue>; // of a row
@@ -148,9 +157,7 @@ int rfDayOfImport(const RFColumnTable& table, int count) {
         int days = 0;
         for (int row = end - count; row < end; ++row) {
             const RFValueView value = table.primary.item(row, column, false);
-            const bool isDay = value.type == RFValueType::date || value.type == RFValueType::datetime ||
-                               (value.type == RFValueType::string && RFValue::parse(value.text, RFValueType::date));
-            if (!value.isNull() && !isDay)
+            if (!value.isNull() && !dayIn(value))
                 return 0;
             days += !value.isNull();
         }
@@ -230,14 +237,10 @@ std::u16string rfTellEarlierRows(const RFRowframe& report, const RFEarlierRows& 
     }
     if (rows.empty())
         return alike;
-    const auto dayOf = [&](int row) {
-        const RFValueView value = buffer.item(row, day, false);
-        return rfIsText(value.type) ? std::u16string(value.text) : rfFormatIsoDate(value.dateTime);
-    };
     std::set<std::u16string> days;
     for (const int row : rows)
         if (day != 0 && !buffer.item(row, day, false).isNull())
-            days.insert(dayOf(row));
+            days.insert(rfFormatIsoDate(*dayIn(buffer.item(row, day, false))));
     const std::u16string all = ShrIntegerText(count), some = ShrIntegerText(int64_t(rows.size()));
     std::u16string text = int(rows.size()) < count
                               ? some + u" of " + all + (rows.size() == 1 ? u" rows is" : u" rows are")
