@@ -2,10 +2,11 @@
 // needed.
 #pragma once
 
-#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/transaction.h"
 
 #include <optional>
+#include <string>
+#include <vector>
 
 class RFRowframe;
 
@@ -22,8 +23,21 @@ private:
     std::optional<std::vector<std::u16string>> m_names;
 };
 
-// For a select that is shown: as the report's database has its names.
-ShrSqlWriter rfWriterFor(RFRowframe& report);
+// As the report's database writes them; without one, as most do.
+struct RFNamesInSelect {
+    std::vector<std::u16string> columns; // by number
+    std::u16string table;                // that is updated
+    size_t longest = 0;                  // that a select may give to a column, in bytes: a database may cut it
+};
+const RFNamesInSelect& rfNamesInSelect(RFRowframe& report);
+
+// Columns for which the select gives a text, and no column of a table. MariaDB takes "amount" for one.
+struct RFTextInSelect {
+    int column;
+    std::u16string written;
+    std::u16string name; // as this database writes it; empty for a text on every database
+};
+std::vector<RFTextInSelect> rfTextsInSelect(RFRowframe& report);
 
 // A text with a time zone becomes local time. True when the database uses another time zone and would store another
 // moment.

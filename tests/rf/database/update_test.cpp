@@ -338,6 +338,32 @@ TEST_P(Update, APrintedAnswerIsReadByTheDatabase) {
         << ShrToUtf8(doubts[0]);
 }
 
+// MariaDB takes "from" for a text, and would save rows without it.
+TEST_P(Update, AnImportNamesColumnsAsTheDatabaseDoes) {
+    const std::u16string from = isMariaDb() ? u"`from`" : u"\"from\"";
+    database.run(u"drop table if exists item; create table item (id integer primary key, day date, " + from +
+                 u" varchar(9)); insert into item values (1, '2026-01-05', 'Oslo')");
+    const auto import = [&](std::u16string_view third) {
+        compile(u"column=(type=long name=id dbname=\"item.id\" key=yes update=yes) "
+                u"column=(type=date name=day dbname=\"item.day\" update=yes) " +
+                std::u16string(third) + u" update=\"item\"");
+        const CVTempFile file(u".csv");
+        EXPECT_TRUE(cvReplaceFile(file.name(), std::as_bytes(std::span("day,from\n2026-01-05,Oslo\n", 25))));
+        const ShrReasonScope call;
+        return rfImportByName(report(), file.name(), true) == 1
+                   ? ShrToUtf8(rfInstanceDescribe(report().instance, u"rowframe.import.earlier"))
+                   : ShrToUtf8(call.reason({}));
+    };
+    const std::string printed = import(u"column=(type=char(9) name=from dbname=\"item.from\" update=yes) "
+                                       u"retrieve=\"select * from item\"");
+    const size_t begin = printed.find("select id"), end = printed.find(". To save all");
+    ASSERT_LT(begin, end) << printed;
+    EXPECT_EQ(database.query(ShrFromUtf8(printed.substr(begin, end - begin))), "1|2026-01-05|Oslo\n");
+    EXPECT_THAT(import(u"column=(type=char(9) name=from dbname=\"from\") retrieve=\"select id, day, " +
+                       std::u16string(isMariaDb() ? u"~\"from~\"" : u"'x' as ~\"from~\"") + u" from item\""),
+                HasSubstr("is a text, and no column of item"));
+}
+
 // Statements of a bank overlap, and two equal payments of one day are two.
 TEST_P(Update, RowsThatAFileBringsAgainAreFound) {
     database.run(u"drop table if exists item; create table item (id " + identityType() +

@@ -147,7 +147,24 @@ private:
         for (int column = 1; column < m_items.columnCount() && m_rows.hasNames && !m_targets.empty(); ++column)
             if (m_items.isFilled(column) && std::ranges::count(m_targets, column, &Target::column) == 0)
                 m_empty.push_back(column);
+        requireColumns();
         findSources();
+    }
+
+    // What fills no column of the table would be lost.
+    void requireColumns() {
+        const std::u16string& table = m_report.rowOwner().table->updateTable;
+        const auto isUnsaved = [this](int column) {
+            return !columnOf(column).flags.hasAny({RFColumnFlag::updatable, RFColumnFlag::key, RFColumnFlag::identity});
+        };
+        const auto isFilled = [this](int column) { return std::ranges::count(m_targets, column, &Target::column) > 0; };
+        if (table.empty() || std::ranges::none_of(m_targets, isUnsaved, &Target::column))
+            return;
+        for (const auto& [column, written, name] : rfTextsInSelect(m_report))
+            if (isUnsaved(column) && isFilled(column))
+                throw RFUnreadableFile(RF_IMPORT_REJECTED,
+                                       u"in the select, " + written + u" is a text, and no column of " + table +
+                                           (name.empty() ? u"" : u". This database writes the column as " + name));
     }
 
     // What each field is read for, and the other fields that the select names for its column.

@@ -165,9 +165,7 @@ RFSelectAnswer RFFileQuestions::answerOf(const Field& field) const {
 
 std::u16string RFFileQuestions::spell(const RFSelectAnswer& answer) const {
     const std::u16string name = answer.name();
-    if (m_longestName == 0)
-        m_longestName = rfWriterFor(m_report).dialect().longestName;
-    return ShrToUtf8(name).size() <= m_longestName && rfReadAnswer(name) == answer ? name : u"";
+    return ShrToUtf8(name).size() <= rfNamesInSelect(m_report).longest && rfReadAnswer(name) == answer ? name : u"";
 }
 
 std::u16string RFFileQuestions::select(const Field& field, const std::vector<RFSelectAnswer::Part>& parts) const {

@@ -80,6 +80,4 @@ private:
     bool isPair(size_t one, size_t other) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
     bool tellsSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const;
-
-    mutable size_t m_longestName = 0; // for a column, in bytes, once it is known: a database may cut it
 };

@@ -5,6 +5,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/text.h"
@@ -78,25 +79,19 @@ std::u16string rfStoredName(const RFColumnDef& column) {
     return column.databaseName.empty() ? column.name : ShrSqlSplitName(column.databaseName).back().text;
 }
 
-// With the alias, which may be empty.
-static std::u16string inSelect(const ShrSqlWriter& writer, const RFColumnDef& column, std::u16string_view alias) {
-    std::u16string text = writer.lastName(column.databaseName.empty() ? column.name : column.databaseName);
-    if (alias.empty() || alias == rfStoredName(column))
+std::u16string rfColumnAs(RFRowframe& report, int column, std::u16string_view name) {
+    std::u16string text = rfNamesInSelect(report).columns[size_t(column)];
+    if (name.empty() || name == rfStoredName(report.instance.columns->columns[size_t(column)]))
         return text;
     text += u" as \"";
-    for (const char16_t c : alias)
+    for (const char16_t c : name)
         text.append(c == u'"' ? 2 : 1, c == u'\'' ? u'\u2019' : c);
     return text + u'"';
-}
-
-std::u16string rfColumnAs(RFRowframe& report, int column, std::u16string_view name) {
-    return inSelect(rfWriterFor(report), report.instance.columns->columns[size_t(column)], name);
 }
 
 std::u16string rfSelectAs(RFRowframe& report, const std::map<int, std::u16string>& names) {
     constexpr size_t kMostColumns = 30;
     const std::vector<RFColumnDef>& columns = report.instance.columns->columns;
-    const ShrSqlWriter writer = rfWriterFor(report);
     const std::u16string &table = report.rowOwner().table->updateTable, ownName = ShrSqlSplitName(table).back().text;
     std::u16string list, renamed;
     bool isWhole = !table.empty() && columns.size() <= kMostColumns + 1;
@@ -105,10 +100,11 @@ std::u16string rfSelectAs(RFRowframe& report, const std::map<int, std::u16string
         const auto name = names.find(int(number));
         const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(def.databaseName);
         isWhole &= parts.size() == 1 || ShrEqualsIgnoringCase(parts[parts.size() - 2].text, ownName);
-        const std::u16string column = inSelect(writer, def, name == names.end() ? def.databaseAlias : name->second);
+        const std::u16string column =
+            rfColumnAs(report, int(number), name == names.end() ? def.databaseAlias : name->second);
         list += (list.empty() ? u"" : u", ") + column;
         if (name != names.end())
             renamed += (renamed.empty() ? u"" : u", ") + column;
     }
-    return u"select " + (isWhole ? list + u" from " + writer.name(table) : renamed);
+    return u"select " + (isWhole ? list + u" from " + rfNamesInSelect(report).table : renamed);
 }
