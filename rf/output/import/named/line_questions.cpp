@@ -3,12 +3,14 @@
 
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <ranges>
 
 static std::u16string leaveOut(const std::u16string& each, const std::u16string& select) {
     return u". If it is no row, take it out of the file" +
@@ -149,14 +151,24 @@ void RFFileQuestions::askForLines(Asked& asked) const {
     asked.lines = lines;
 }
 
-// "Brought forward"
-static bool namesOpening(std::u16string_view text) {
-    constexpr std::u16string_view kWords[] = {u"forward", u"opening", u"previous", u"übertrag", u"vortrag", u"anfangs",
-                                              u"report",  u"riporto", u"anterior", u"přenos",   u"перенос", u"остаток",
-                                              u"devir",   u"繰越",    u"期初",     u"이월"};
+// "Brought forward by Ann", but where all words must say so, only "Balance brought forward".
+static bool namesOpening(std::u16string_view text, bool areAll = false) {
+    constexpr std::u16string_view kWords[] = {
+        u"forward",   u"opening",  u"previous", u"übertrag", u"vortrag", u"anfangs", u"report",  u"riporto",
+        u"anterior",  u"přenos",   u"перенос",  u"остаток",  u"devir",   u"繰越",    u"期初",    u"이월",
+        u"brought",   u"initial",  u"inicial",  u"inizial",  u"preced",  u"nouveau", u"počáteč", u"zůstat",
+        u"początkow", u"υπόλοιπο", u"μεταφορ",  u"входящ",   u"начальн", u"nyitó",   u"egyenleg"};
     const std::u16string line = ShrLower(text);
-    return rfNamesBalance(text) ||
-           std::ranges::any_of(kWords, [&](std::u16string_view word) { return line.find(word) != line.npos; });
+    const auto isKnown = [&](std::u16string_view part) {
+        return rfNamesBalance(part) ||
+               std::ranges::any_of(kWords, [&](std::u16string_view word) { return part.find(word) != part.npos; });
+    };
+    const auto saysMore = [&](const auto& range) {
+        constexpr size_t kLongestBetween = 2; // "of", "à"
+        const std::u16string_view part(range.begin(), range.end());
+        return part.size() > kLongestBetween && std::ranges::none_of(part, ShrIsDigit) && !isKnown(part);
+    };
+    return isKnown(line) && !(areAll && std::ranges::any_of(std::views::split(line, u' '), saysMore));
 }
 
 // Accounts begin and end with a balance: no amount, and a number where all payments have what is left; or that number
@@ -185,9 +197,20 @@ void RFFileQuestions::askForBalances(Asked& asked) const {
         const auto isOpening = [&](const Field& field) { return namesOpening(textAt(*first.begin(), field)); };
         const auto isOther = [&](size_t row) { return !first.contains(row); };
         if (first.size() == 1 && std::ranges::any_of(m_amounts.followBalance(balance, 0, 0).with, isOther) &&
-            (balance >= begin || std::ranges::any_of(m_fields.texts, isOpening)))
+            (balance >= begin || std::ranges::any_of(m_fields.texts, isOpening))) {
             asked.doubts.add(placeOf(*first.begin()) + u" may be a balance: it has the same number in " +
                              fieldOf(balance).name + leaveOutNamed(first) + ifLinesAreRight(first));
+            asked.lines.merge(first);
+        }
+    }
+    // Without a field for balances, its name alone tells. The newest line may stand first.
+    for (const size_t row : {size_t(0), m_amounts.rows() - 1}) {
+        const auto isOpening = [&](const Field& field) { return namesOpening(textAt(row, field), true); };
+        if (m_fields.amounts > 0 && hasAmount(row) && isOpen(asked, row) &&
+            std::ranges::any_of(m_fields.texts, isOpening)) {
+            asked.doubts.add(placeOf(row) + u" may be a balance" + leaveOutNamed({row}) + ifLinesAreRight({row}));
+            asked.lines.insert(row);
+        }
     }
 }
 

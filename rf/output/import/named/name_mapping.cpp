@@ -162,6 +162,14 @@ bool rfEndsWithWord(std::u16string_view name, std::u16string_view word) {
     return false;
 }
 
+bool rfBeginsWithWord(std::u16string_view name, std::u16string_view word) {
+    const std::u16string begin = rfPlainName(word);
+    for (size_t end = 1; end < name.size(); ++end)
+        if (!ShrIsAlphabetic(name[end]) && ShrIsAlphabetic(name[end - 1]) && rfPlainName(name.substr(0, end)) == begin)
+            return true;
+    return false;
+}
+
 namespace {
 
 std::vector<Match> matchesOf(std::span<const std::u16string> names, std::span<const RFColumnNames> columns,

@@ -35,6 +35,8 @@ std::vector<std::u16string> rfSingularsOf(const std::u16string& list);
 
 // "Artikel-Nr." ends like "nr", and "paid" not like "id".
 bool rfEndsWithWord(std::u16string_view name, std::u16string_view word);
+// "Price net" begins like "price".
+bool rfBeginsWithWord(std::u16string_view name, std::u16string_view word);
 
 inline constexpr std::u16string_view kRFNoName = u"(no name)"; // what a list calls a field without a heading
 

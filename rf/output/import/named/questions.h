@@ -25,6 +25,7 @@ private:
     struct Asked {
         RFImportDoubts& doubts;
         std::set<size_t> lines = {}; // that a question was about
+        std::set<int> columns = {};  // the same
         bool isAboutPair = false;    // so one field alone does not tell the signs
     };
     struct Question;
@@ -35,6 +36,7 @@ private:
 
     void askForFile(Asked& asked) const;
     void askForForeign(Asked& asked) const;
+    void askForLike(Asked& asked) const;
     void askForKeys(Asked& asked) const;
     void askForPart(Asked& asked) const;
     void askForOtherKind(Asked& asked) const;
@@ -47,6 +49,8 @@ private:
     void askForPair(Asked& asked) const;
     void askForEmpty(Asked& asked) const;
     void askForSigns(Asked& asked) const;
+
+    void askWhich(Asked& asked, int column, const std::vector<std::u16string>& names) const;
 
     // How a message names lines
     const Field* nameFieldOf(size_t row) const; // or null

@@ -209,12 +209,9 @@ void RFFileQuestions::askForEmpty(Asked& asked) const {
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         if (m_leftOut[i].isNumber() && hasFractions(m_fields.numbers.size() + i) && !m_fields.leftOut[i].name.empty())
             names.push_back(m_fields.leftOut[i].name);
-    if (asked.isAboutPair || !m_fields.isEmptyForCertain || names.empty())
-        return;
-    asked.doubts.add(rfStoredName(m_table.columns[size_t(m_fields.emptyAmount)]) +
-                     u" stays empty, and may be one of these: " + rfListOfNames(names) +
-                     u". A select decides, as in: " + rfSelectAs(m_report, {{m_fields.emptyAmount, names[0]}}) +
-                     u". One without this column takes the rest");
+    if (!asked.isAboutPair && m_fields.isEmptyForCertain && !names.empty() &&
+        !asked.columns.contains(m_fields.emptyAmount))
+        askWhich(asked, m_fields.emptyAmount, names);
 }
 
 bool RFFileQuestions::isPair(size_t one, size_t other) const {
