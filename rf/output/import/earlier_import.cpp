@@ -94,12 +94,22 @@ public:
                 m_inAll.push_back(m_columns.size());
             m_columns.push_back(column);
         }
+        std::vector<size_t> keys;
+        for (size_t i = 0; i < m_columns.size(); ++i)
+            if (rfIsKey(table.columns[size_t(m_columns[i])]) &&
+                std::ranges::all_of(std::views::iota(first, end),
+                                    [&](int row) { return !valueOf(row, m_columns[i]).isNull(); }))
+                keys.push_back(i);
+        m_isByKey = !keys.empty() && std::ranges::count_if(table.columns, rfIsKey) == std::ssize(keys);
+        if (m_isByKey)
+            m_inAll = std::move(keys);
         for (int row = first; row < end; ++row)
             m_awaited.emplace(partOf([&](size_t i) { return valueOf(row, m_columns[i]); }), row);
     }
 
     const std::vector<int>& columns() const { return m_columns; }
     bool areAllFound() const { return m_awaited.empty(); }
+    bool isByKey() const { return m_isByKey; }
 
     // One that the database has, or an earlier file.
     template <typename Value>
@@ -113,7 +123,14 @@ public:
             return true;
         };
         const auto [begin, end] = m_awaited.equal_range(partOf(value));
-        if (const auto row = std::find_if(begin, end, isSame); row != end) {
+        if (m_isByKey) {
+            for (auto row = begin; row != end; ++row) {
+                m_found.rows.push_back(row->second);
+                if (!isSame(*row))
+                    m_found.changed.push_back(row->second);
+            }
+            m_awaited.erase(begin, end);
+        } else if (const auto row = std::find_if(begin, end, isSame); row != end) {
             m_found.rows.push_back(row->second);
             m_awaited.erase(row);
         } else if (begin != end && m_hasDay && m_inAll.size() > 1) {
@@ -123,6 +140,7 @@ public:
 
     RFEarlierRows found() {
         std::ranges::sort(m_found.rows);
+        std::ranges::sort(m_found.changed);
         for (const auto& [part, row] : m_awaited)
             if (m_alike.contains(part))
                 m_found.alike = std::min(m_found.alike.value_or(row), row);
@@ -142,6 +160,7 @@ private:
     const RFColumnTable& m_table;
     RFStoredColumns& m_stored;
     const bool m_hasDay;         // else equal numbers say nothing
+    bool m_isByKey = false;      // each row of the file has its own, which tells it whatever else has changed
     std::vector<int> m_columns;  // that the file fills
     std::vector<size_t> m_inAll; // of these: the day, and what each row has
     std::multimap<Part, int, IsLess> m_awaited;
@@ -206,7 +225,7 @@ RFEarlierRows rfFindEarlierRows(RFRowframe& report, int count, int day, RFEarlie
     select +=
         u" FROM " + stored.table + u" WHERE " +
         (among == RFEarlierRows::Among::all ? u"1 = 1" : amongTheLatest(count + kLatest, table, stored, *context));
-    if (std::u16string days; day != 0 && appendDays(days, table, first, day, stored))
+    if (std::u16string days; day != 0 && !earlier.isByKey() && appendDays(days, table, first, day, stored))
         select += days;
     const auto statement = ShrDbPrepare(*context, select);
     if (!statement)
@@ -228,11 +247,13 @@ std::u16string rfTellEarlierRows(const RFRowframe& report, const RFEarlierRows& 
         return report.table->updateTable + u" could not be searched for these rows: " + earlier.obstacle;
     const std::vector<int>& rows = earlier.rows;
     const RFDataBuffer& buffer = report.instance.columns->primary;
+    const auto placeOf = [&](int row) {
+        const std::u16string place = report.instance.columns->rows().imported.placeOf(buffer.row(row).id);
+        return place.substr(place.rfind(u": ") + 2);
+    };
     std::u16string alike;
     if (earlier.alike) {
-        const std::u16string place = report.instance.columns->rows().imported.placeOf(buffer.row(*earlier.alike).id);
-        alike = place.substr(place.rfind(u": ") + 2) + u" may be in " + report.table->updateTable +
-                u" already, with another text";
+        alike = placeOf(*earlier.alike) + u" may be in " + report.table->updateTable + u" already, with another text";
         alike[0] = ShrUpper(alike.substr(0, 1))[0];
     }
     if (rows.empty())
@@ -249,5 +270,9 @@ std::u16string rfTellEarlierRows(const RFRowframe& report, const RFEarlierRows& 
     text += u" in " + report.table->updateTable + u" already";
     if (!days.empty())
         text += days.size() == 1 ? u", of " + *days.begin() : u", from " + *days.begin() + u" to " + *days.rbegin();
+    constexpr size_t kMostPlaces = 20;
+    for (size_t i = 0; i < earlier.changed.size() && i <= kMostPlaces; ++i)
+        text += (i == 0 ? u". With other values there: " : u", ") +
+                (i < kMostPlaces ? placeOf(earlier.changed[i]) : std::u16string(u"..."));
     return text + (alike.empty() ? u"" : u". ") + alike;
 }

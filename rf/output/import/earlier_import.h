@@ -17,6 +17,7 @@ int rfDayOfImport(const RFColumnTable& table, int count);
 struct RFEarlierRows {
     enum class Among { latest, all }; // rows of the table
     std::vector<int> rows;            // in their order
+    std::vector<int> changed = {};    // of these: the key is there, with other values
     std::optional<int> alike = {};    // another one, whose text somebody may have changed since it was saved
     std::u16string obstacle = {};     // why the database could not tell
 };

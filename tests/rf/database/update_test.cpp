@@ -399,6 +399,22 @@ TEST_P(Update, RowsThatAFileBringsAgainAreFound) {
     EXPECT_EQ(import({"2026-01-05,2026-01-05 10:20:31,Café,2.50,9.2\n2026-01-06,,,-1234.57,\n"}), "");
 }
 
+// A shop lists its old orders again, and some have another total or day by then.
+TEST_P(Update, RowsOfAFileAreKnownByTheirKeys) {
+    database.run(u"drop table if exists item; create table item (no varchar(9) primary key, day date, amount "
+                 u"integer); insert into item values ('A1', '2026-01-05', 5), ('A2', '2026-01-06', 6)");
+    compile(u"column=(type=char(9) name=no dbname=\"item.no\" key=yes update=yes) "
+            u"column=(type=date name=day dbname=\"item.day\" dbalias=\"day -saved\" update=yes) "
+            u"column=(type=long name=amount dbname=\"item.amount\" update=yes) "
+            u"retrieve=\"select no, day, amount from item\" update=\"item\"");
+    const CVTempFile file(u".csv");
+    constexpr std::string_view kRows = "no,day,amount\nA1,2026-01-05,5\nA2,2026-02-07,7\nA3,2026-02-08,8\n";
+    ASSERT_TRUE(cvReplaceFile(file.name(), std::as_bytes(std::span(kRows))));
+    EXPECT_EQ(rfImportByName(report(), file.name(), true), 1) << ShrToUtf8(rfGetFailure());
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(database.query(u"select no, amount from item order by no"), "A1|5\nA2|6\nA3|8\n");
+}
+
 // Other tables know the rows by them.
 TEST_P(Update, RowsOfAFileKeepTheirKeys) {
     for (const char16_t* key : {u"identity=yes", u"identity=yes update=yes", u"update=no"}) {

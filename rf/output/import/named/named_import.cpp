@@ -473,8 +473,10 @@ private:
         const auto said = std::ranges::find_if(m_targets, isSaid);
         const int day = rfDayOfImport(m_items.table(), count);
         const auto isOfKey = [this](const Target& target) { return isKey(target.column); };
-        if (said == m_targets.end() && (day != 0 || std::ranges::none_of(m_targets, isOfKey))) // else they are refused
-            m_doubts.earlier = {day, m_questions->selectSaved(day, true), m_questions->selectSaved(day, false)};
+        const bool hasKey = std::ranges::any_of(m_targets, isOfKey); // then none can be saved once more
+        if (said == m_targets.end() && (day != 0 || !hasKey))
+            m_doubts.earlier = {day, m_questions->selectSaved(day, true),
+                                hasKey ? u"" : m_questions->selectSaved(day, false)};
         if (said == m_targets.end() || !*said->said->leavesOutSaved)
             return 0;
         const RFEarlierRows earlier = rfFindEarlierRows(m_report, count, day, RFEarlierRows::Among::all);
@@ -618,9 +620,8 @@ std::u16string earlierOf(const RFRowframe& report) {
             ShrLog(ShrLogSeverity::warning, told);
         return {};
     }
-    return told + (leaveOut.empty() ? u""
-                                    : u". To leave out what is there, also in the next file: " + leaveOut +
-                                          u". To save all: " + saveAll);
+    return told + (leaveOut.empty() ? u"" : u". To leave out what is there, also in the next file: " + leaveOut) +
+           (saveAll.empty() ? u"" : u". To save all: " + saveAll);
 }
 
 constexpr RFAttribute kAnswers[] = {answer<doubtsOf>(u"import.doubts").unlisted(),
