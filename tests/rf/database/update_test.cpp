@@ -415,6 +415,22 @@ TEST_P(Update, RowsOfAFileAreKnownByTheirKeys) {
     EXPECT_EQ(database.query(u"select no, amount from item order by no"), "A1|5\nA2|6\nA3|8\n");
 }
 
+// It cuts them behind 63 bytes.
+TEST_P(Update, AHeadingIsKnownByWhatPostgresLeavesOfIt) {
+    database.run(u"drop table if exists item; create table item (id integer primary key, amount numeric(10, 2))");
+    compile(u"column=(type=long name=id dbname=\"item.id\" key=yes update=yes) "
+            u"column=(type=decimal(2) name=amount dbname=\"item.amount\" "
+            u"dbalias=\"К перечислению Продавцу за реализ\" update=yes) "
+            u"retrieve=\"select id, amount from item\" update=\"item\"");
+    const CVTempFile file(u".csv");
+    constexpr std::string_view kRows =
+        "id;К перечислению Продавцу за реализованный Товар;К перечислению\n1;5.00;6.00\n";
+    ASSERT_TRUE(cvReplaceFile(file.name(), std::as_bytes(std::span(kRows))));
+    EXPECT_EQ(rfImportByName(report(), file.name(), true) == 1, isPostgres());
+    if (isPostgres())
+        EXPECT_EQ(rows(), "1|5\n");
+}
+
 // Other tables know the rows by them.
 TEST_P(Update, RowsOfAFileKeepTheirKeys) {
     for (const char16_t* key : {u"identity=yes", u"identity=yes update=yes", u"update=no"}) {

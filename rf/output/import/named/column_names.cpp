@@ -1,5 +1,6 @@
 #include "rf/output/import/named/column_names.h"
 
+#include "rf/data/database/told_columns.h"
 #include "rf/engine/definition/generated_names.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
@@ -45,6 +46,14 @@ std::u16string plainNameOf(const RFColumnDef& column, const std::u16string& save
     return isNumbered ? plain : column.name;
 }
 
+// PostgreSQL cuts the names that a select gives: such a one may begin a single heading.
+std::u16string wholeName(const std::u16string& name, size_t longest, std::span<const std::u16string> fields) {
+    constexpr size_t kMostBytes = 4; // of a letter, which is not cut in two
+    const auto isBegun = [&](const std::u16string& field) { return field.starts_with(name); };
+    const bool isCut = ShrToUtf8(name).size() + kMostBytes > longest && std::ranges::count_if(fields, isBegun) == 1;
+    return isCut ? *std::ranges::find_if(fields, isBegun) : name;
+}
+
 std::u16string cutName(const std::u16string& name) {
     return dbase::fieldNames({name}).front();
 }
@@ -77,7 +86,7 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
         if (!rfIsImportable(column))
             continue;
         filled.push_back(number);
-        saved.push_back(rfSavedName(column, number));
+        saved.push_back(wholeName(rfSavedName(column, number), rfNamesInSelect(report).longest, fields));
         own.push_back(column.name);
         plain.push_back(plainNameOf(column, saved.back()));
         cut.push_back(cutName(saved.back()));

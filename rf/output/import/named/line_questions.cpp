@@ -254,7 +254,8 @@ void RFFileQuestions::askForNotCounted(Asked& asked) const {
             if (const std::u16string_view word = m_leftOut[i].wordAt(row);
                 rfNamesFailure(word) && hasAllAmounts(row) && isOpen(asked, row)) {
                 lines.insert(row);
-                why = m_fields.leftOut[i].name + u" has \"" + std::u16string(word) + u'"';
+                if (why.empty())
+                    why = m_fields.leftOut[i].name + u" has \"" + std::u16string(word) + u'"';
             }
     if (lines.empty())
         return;
@@ -268,8 +269,12 @@ void RFFileQuestions::askForNotCounted(Asked& asked) const {
     const std::u16string none = select(*m_first, states);
     for (RFSelectAnswer::Part& state : states)
         state.isTaken = false;
-    asked.doubts.add(line + u". To leave out such lines: " + none + u". If they are right: " +
-                     rfColumnAs(m_report, m_first->column, nameWith(*m_first, states)));
+    const std::u16string right = nameWith(*m_first, states);
+    asked.doubts.add(
+        line +
+        (none.empty() ? u". No select can name such lines, as the database cuts long names: delete them from the file"
+                      : u". To leave out such lines: " + none) +
+        (right.empty() ? u"" : u". If they are right: " + rfColumnAs(m_report, m_first->column, right)));
 }
 
 // The day, or the number of an order, is written once, with what stands beside it.
