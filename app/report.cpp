@@ -249,7 +249,7 @@ std::string Report::saveChangesOf(const std::string& file) {
             refusal = update();
     } catch (const std::exception&) {
         // Whoever opens the file next has been told of these rows, and saves them by setting the items once more.
-        if (rfGetFailureKind() == RF_FAILURE_CONFLICT)
+        if (const int kind = rfGetFailureKind(); kind == RF_FAILURE_CONFLICT || kind == RF_FAILURE_RULE)
             rfSaveData(toUtf16(file).c_str(), m_window);
         throw;
     }

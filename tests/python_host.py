@@ -587,6 +587,36 @@ class Hosts(unittest.TestCase):
             self.assertIn("nowhere", rf.rfGetFailure())
             self.assertEqual(report.RowCount(), 0)
 
+    def test_who_says_that_a_new_row_is_another_one_saves_it_from_a_report_file(self):
+        """Two people go on with copies of an empty list, and both enter a visit to the same customer."""
+        folder = self.enterContext(tempfile.TemporaryDirectory())
+        program, database = pathlib.Path(sys.argv[1]).with_name("rowframe"), folder + "/visits.db"
+
+        def run(person, *words):
+            environment = {**os.environ, "XDG_STATE_HOME": f"{folder}/{person}"}
+            return subprocess.run([program, *words, "--db", database, "-o", f"{folder}/{person}.kvr"],
+                                  env=environment, capture_output=True, text=True).stderr
+
+        def enter(person, subject):
+            file = f"{folder}/{person}.kvr"
+            with rf.made(rf.rfLoadFile(file, None)) as visits:
+                rf.rfLoadUnsavedData(file, visits.GetWindow())
+                row = visits.RowCount() or visits.InsertRow(0)
+                visits.customer[row], visits.km[row], visits.subject[row] = "K-7", 21, subject
+                self.assertGreaterEqual(rf.rfSaveAs(visits.GetWindow(), file, 12, 0), 0)
+
+        with contextlib.closing(sqlite3.connect(database)) as tables:
+            tables.execute("create table visits(id integer primary key autoincrement, customer text, km integer, subject text)")
+            for person, subject in ("anna", "Boiler"), ("ben", "Pump"):
+                run(person, "--select", "select * from visits")
+                enter(person, subject)
+            self.assertEqual(run("anna", folder + "/anna.kvr", "--update"), "")
+            for _ in range(2):
+                self.assertIn("may have been saved before", run("ben", folder + "/ben.kvr", "--update"))
+            enter("ben", "Pump")
+            self.assertEqual(run("ben", folder + "/ben.kvr", "--update"), "")
+            self.assertEqual(tables.execute("select subject from visits").fetchall(), [("Boiler",), ("Pump",)])
+
     def test_the_driver_module_makes_every_connection_of_its_road(self):
         folder = self.enterContext(tempfile.TemporaryDirectory())
         file = os.path.join(folder, "sales.db")

@@ -1494,19 +1494,23 @@ TEST_P(Copies, ANewRowThatWasChangedInACopyElsewhereIsAskedAbout) {
 TEST_P(Copies, ANewRowThatMayHaveBeenSavedIsSavedOnceItsUserSaysThatItIsAnotherOne) {
     if (!GetParam().isNumbered)
         return;
-    begin();
-    edit('i');
-    changesOf(*m_client); // a request that never arrived
-    execute(u"insert into t (name, note) select 'x' || n, 'theirs' from (select " + ShrIntegerText(m_names) +
-            u" as n)");
-    for (const int result : {-1, 0}) {
-        if (result == 0)
-            m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"mine"));
-        restartServer();
-        const std::shared_ptr<RFInstance> server = send();
-        EXPECT_EQ(server->report->Update(), result) << m_message;
-        hear(changesOf(*server));
-        EXPECT_EQ(stored().size(), result == 0 ? 5 : 4);
+    for (const bool isClosed : {false, true}) {
+        begin();
+        edit('i');
+        changesOf(*m_client); // a request that never arrived
+        execute(u"insert into t (name, note) select 'x' || n, 'theirs' from (select " + ShrIntegerText(m_names) +
+                u" as n)");
+        for (const int result : {-1, 0}) {
+            if (isClosed)
+                m_client = openedFrom(*m_client);
+            if (result == 0)
+                m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"mine"));
+            restartServer();
+            const std::shared_ptr<RFInstance> server = send();
+            EXPECT_EQ(server->report->Update(), result) << m_message;
+            hear(changesOf(*server));
+            EXPECT_EQ(stored().size(), result == 0 ? 5 : 4) << isClosed;
+        }
     }
 }
 

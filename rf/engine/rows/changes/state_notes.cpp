@@ -108,7 +108,9 @@ void takeNotes(RFRow& row, const RFRowNotes& notes, RFRowLedger& ledger) {
     account.newestNumber = notes.newestNumber;
     const bool wasSent = notes.wasSent || notes.wasInState;
     account.answered = notes.answered;
-    if ((row.isNew() && !notes.isOtherRow()) || wasSent)
+    // Who was told that a new row may have been saved says by a change that it is another one, in this copy or before.
+    const bool isOtherRow = notes.isOtherRow() || (notes.isRefused && !notes.wasInState);
+    if ((row.isNew() && !isOtherRow) || wasSent)
         account.savers =
             !wasSent && RFReceipts::isOfThisMachine(ledger.savedBy) ? RFOtherSavers::replayed : RFOtherSavers::others;
     account.mayBeAny = true;
