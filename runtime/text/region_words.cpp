@@ -24,19 +24,19 @@ constexpr char16_t kJanuary = u'A', kDecember = u'L', kWeekday = u'w', kBetween 
 constexpr char16_t kHour = u'h', kMinute = u'm', kSecond = u's', kBeforeNoon = u'a', kAfterNoon = u'p';
 
 constexpr std::pair<std::u16string_view, char16_t> kWordsEverywhere[] = {
-    {u"h", kHour},        {u"uhr", kHour},        {u"ч", kHour},          {u"時", kHour},
-    {u"时", kHour},       {u"點", kHour},         {u"点", kHour},         {u"시", kHour},
-    {u"giờ", kHour},      {u"min", kMinute},      {u"分", kMinute},       {u"분", kMinute},
-    {u"phút", kMinute},   {u"s", kSecond},        {u"秒", kSecond},       {u"초", kSecond},
-    {u"giây", kSecond},   {u"am", kBeforeNoon},   {u"凌晨", kBeforeNoon}, {u"清晨", kBeforeNoon},
-    {u"pm", kAfterNoon},  {u"中午", kAfterNoon},  {u"晚上", kAfterNoon},  {u"t", kBeforeTime},
-    {u"at", kBeforeTime}, {u"alas", kBeforeTime}, {u"godz", kBeforeTime}, {u"年", kBetween},
-    {u"月", kBetween},    {u"日", kBetween},      {u"년", kBetween},      {u"월", kBetween},
-    {u"일", kBetween},    {u"ngày", kBetween},    {u"năm", kBetween},     {u"r", kBetween},
-    {u"roku", kBetween},  {u"st", kBetween},      {u"nd", kBetween},      {u"rd", kBetween},
-    {u"th", kBetween},    {u"er", kBetween},      {u"º", kBetween},       {u"thứ2", kWeekday},
-    {u"thứ3", kWeekday},  {u"thứ4", kWeekday},    {u"thứ5", kWeekday},    {u"thứ6", kWeekday},
-    {u"thứ7", kWeekday},
+    {u"h", kHour},          {u"uhr", kHour},      {u"ч", kHour},          {u"時", kHour},
+    {u"时", kHour},         {u"點", kHour},       {u"点", kHour},         {u"시", kHour},
+    {u"giờ", kHour},        {u"min", kMinute},    {u"分", kMinute},       {u"분", kMinute},
+    {u"phút", kMinute},     {u"s", kSecond},      {u"秒", kSecond},       {u"초", kSecond},
+    {u"giây", kSecond},     {u"hs", kHour},       {u"am", kBeforeNoon},   {u"凌晨", kBeforeNoon},
+    {u"清晨", kBeforeNoon}, {u"pm", kAfterNoon},  {u"中午", kAfterNoon},  {u"晚上", kAfterNoon},
+    {u"t", kBeforeTime},    {u"at", kBeforeTime}, {u"alas", kBeforeTime}, {u"godz", kBeforeTime},
+    {u"年", kBetween},      {u"月", kBetween},    {u"日", kBetween},      {u"년", kBetween},
+    {u"월", kBetween},      {u"일", kBetween},    {u"ngày", kBetween},    {u"năm", kBetween},
+    {u"r", kBetween},       {u"roku", kBetween},  {u"st", kBetween},      {u"nd", kBetween},
+    {u"rd", kBetween},      {u"th", kBetween},    {u"er", kBetween},      {u"º", kBetween},
+    {u"thứ2", kWeekday},    {u"thứ3", kWeekday},  {u"thứ4", kWeekday},    {u"thứ5", kWeekday},
+    {u"thứ6", kWeekday},    {u"thứ7", kWeekday},
 };
 
 bool isMonth(char16_t sign) {
