@@ -592,7 +592,7 @@ TEST_F(NamedImport, AValueGetsTheSameAnswerFromEachFormat) {
 
 TEST_F(NamedImport, OfARefusedRowNothingStays) {
     for (const auto& [file, text] : {std::pair{"t.csv", "a,n,b\nx,1,y\nz,two,y\n"},
-                                     {"t.json", R"([{"a": "x", "n": 1, "b": "y"}, {"a": "z", "n": [2]}])"}}) {
+                                     {"t.json", R"([{"a": "x", "n": 1, "b": "y"}, {"a": "z", "n": [2, 3]}])"}}) {
         SavedReport report(tableOf(u"char(9) a, long n, char(9) b"));
         EXPECT_EQ(rfImportByName(report.window, folder.write(file, text).c_str(), 1), RF_IMPORT_REJECTED);
         EXPECT_EQ(report.values(), "x|1|y\n") << text;

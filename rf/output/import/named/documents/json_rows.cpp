@@ -99,6 +99,8 @@ bool isAnswer(const JsonNode& root) {
         return std::ranges::count(kBeside, member.GetMemberName()) > 0;
     };
     const auto isOfAnswer = [](const JsonNode& member) {
+        if (member.GetMemberName() == u"message" && member.kind == JsonKind::array && holdsRecords(member))
+            return false; // {"status": "success", "message": [{...}, {...}]}
         return std::ranges::count(kMessages, member.GetMemberName()) +
                    std::ranges::count(kBeside, member.GetMemberName()) >
                0;
@@ -157,6 +159,8 @@ public:
             names.clear(); // {"total": 0, "orders": []}
             remark = u"the file has no rows";
         }
+        for (const int column : columns.find(names))
+            m_takesValues.push_back(column > 0 && !columns.holdsJson(column));
     }
 
 private:
@@ -277,6 +281,10 @@ private:
             return tellValue(*member.begin().node, path);
         if (!isOutline() && !isWanted(path))
             return;
+        // {"capital": ["Oslo"]}
+        if (!isOutline() && member.kind == JsonKind::array && member.GetCount() == 1 &&
+            !member.begin().node->isContainer() && hasNames && m_takesValues[wanted.fields[path]])
+            return tellValue(*member.begin().node, path);
         m_listener->begin(path, kindOf(member));
         if (m_listener->takesText() && !member.isContainer())
             m_listener->addText(plainTextOf(member));
@@ -289,6 +297,7 @@ private:
     RFElementListener* m_listener = nullptr;
     uint32_t m_outermost = 0; // path of the file's own records
     bool m_hasHeadings = false;
+    std::vector<bool> m_takesValues; // by field: its column keeps no lists
     std::map<uint32_t, int> m_lists; // by path, of those called "data": they may be of several tables
 };
 
