@@ -300,6 +300,12 @@ works("who cannot write the file says that the rows are saved", """ln -s /dev/fu
     [ $? = 2 ] && grep 'saved all the same' said && [ $(sqlite3 new.db 'select count(*) from p') != 0 ]""")
 refuses("what the database refuses is named as in the file", "keys.csv: line 2: ",
         "for time in 1 2; do rowframe --select 'select * from p' --db new.db --import keys.csv --update || exit 1; done")
+rates = r"""sqlite3 rates.db 'create table rate (code varchar(3) primary key, euro decimal(9, 2))'
+    printf 'code,name,euro\nUSD,Dollar,1.08\nJPY,Yen,158.21\n' > rates.csv
+    import() { rowframe --db rates.db --select 'select code, euro from rate' --import rates.csv --update; }; import"""
+quietly("a select leaves out fields on purpose", rates)
+refuses("rows that are refused for one reason are named together", r"line 2: [^.]*\. The same holds for line 3\. Nothing was saved",
+        f"{rates} && sed -i s/,1/,2/ rates.csv && import")
 paid = r"""rm -f paid.db; sqlite3 paid.db 'create table payments (id integer primary key, day date, payer varchar(40), amount decimal(10, 2))'
     printf 'Booked,payer,amount\n2026-01-05,Łukasz,19.99\n2026-01-06,,-2\n2026-01-06,,-2\n' > january.csv
     printf 'Booked,payer,amount\n2026-01-06,,-2\n2026-01-06,,-2\n2026-01-06,,-2\n2026-02-01,Ann,7\n' > february.csv

@@ -152,7 +152,7 @@ std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const st
     return match;
 }
 
-static bool asksForAllColumns(std::u16string_view select) {
+bool rfAsksForAllColumns(std::u16string_view select) {
     if (select.find(u'*') == select.npos)
         return false;
     const ShrSqlTree tree = ShrSqlRead(select);
@@ -186,7 +186,7 @@ std::optional<RFColumnMatch> rfMatchChangedTable(const RFColumnTable& table, con
         }
     const bool isAsBefore =
         fetched.size() <= result.size() && std::ranges::equal(fetched, std::span(targets).first(fetched.size()));
-    if (isAsBefore || !areNamed || !asksForAllColumns(select))
+    if (isAsBefore || !areNamed || !rfAsksForAllColumns(select))
         return std::nullopt;
     for (size_t i = 0; i < result.size(); ++i)
         if (targets[i] != 0 && !rfColumnTakes(table.columns[size_t(targets[i])], result[i], connection))

@@ -23,6 +23,7 @@ std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const st
 // their names; without targets, one is gone. Nothing when they are the same.
 std::optional<RFColumnMatch> rfMatchChangedTable(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
                                                  const ShrDbConnection& connection, std::u16string_view select);
+bool rfAsksForAllColumns(std::u16string_view select); // by "*"
 // Warns once for each report when the column names show that the order of the select is probably wrong.
 void rfWarnOfOtherColumns(RFInstance& instance, const std::vector<RFColumnDef>& columns,
                           const std::vector<ShrDbColumn>& result, const RFColumnMatch& match);

@@ -489,18 +489,24 @@ void RFUpdateDbi::tellAll() {
     m_report.instance.columns->rows().ledger.isSaveRefused = true;
     const auto all = std::exchange(m_leftOut, {});
     auto [refused, error] = all.front();
+    const std::u16string first = shownRecord(m_report.instance, refused),
+                         reasonOfFirst = withoutDetails(refused.reason);
+    const size_t sign = first.starts_with(u'"') ? first.npos : first.rfind(u": ");
+    const std::u16string file = sign == first.npos ? u"" : first.substr(0, sign + 2); // "new.csv: "
     std::vector<std::pair<std::u16string, std::u16string>> others; // reasons, and the names of their rows
     for (const auto& [row, why] : all | std::views::drop(1)) {
         const std::u16string reason = withoutDetails(row.reason);
         auto known = std::ranges::find(others, reason, &decltype(others)::value_type::first);
         if (known == others.end())
             known = others.insert(known, {reason, u""});
-        known->second += (known->second.empty() ? u"" : u", ") + shownRecord(m_report.instance, row);
+        const std::u16string name = shownRecord(m_report.instance, row);
+        known->second += (known->second.empty() ? u"" : u", ") + name.substr(name.starts_with(file) ? file.size() : 0);
     }
     if (!others.empty())
-        refused.reason = withoutDetails(refused.reason);
+        refused.reason = reasonOfFirst;
     for (const auto& [reason, names] : others)
-        refused.reason += u' ' + names + u": " + reason;
+        refused.reason +=
+            reason == reasonOfFirst ? u" The same holds for " + names + u'.' : u' ' + names + u": " + reason;
     tell(error, refused);
 }
 

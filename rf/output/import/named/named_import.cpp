@@ -1,6 +1,7 @@
 #include "rf/output/import/named/named_import.h"
 
 #include "platform/locale.h"
+#include "rf/data/database/retrieve/result_columns.h"
 #include "rf/data/database/told_columns.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/output/output_settings.h"
@@ -125,11 +126,15 @@ public:
         // An update would save the rest of a row whose value was refused.
         if (const int row = m_items.table().primary.FindRowById(m_unfinishedRow); row >= 0)
             m_report.DiscardRows(row + 1, row + 1);
-        warnOf(m_strangers, u"The report has no column for these fields, which are left out: ");
         warnOf(m_questions->emptyColumns(), u"No field fits these columns, which stay empty: ");
         warnOf(m_leftOut, u"These lines are left out: ");
+        if (!failure) {
+            tellSums();
+            count -= leaveOutEarlier(count);
+        }
+        tellStrangers();
         if (!failure)
-            return tellSums(), count - leaveOutEarlier(count);
+            return count;
         ShrNoteReason(failure->reason); // again, as showing the rows may have noted another one
         return failure->result;
     }
@@ -492,6 +497,19 @@ private:
             m_report.DiscardRows(rows[begin] + 1, rows[end - 1] + 1);
         }
         return int(rows.size());
+    }
+
+    // Who names the columns that a select takes has left out the others on purpose, unless one of them stays empty.
+    void tellStrangers() const {
+        constexpr size_t kMostNames = 8;
+        const RFTable& table = *m_report.rowOwner().table;
+        if (m_strangers.empty() || (table.kind == RFTableKind::select && !rfAsksForAllColumns(table.source) &&
+                                    m_questions->emptyColumns().empty()))
+            return;
+        const size_t told = std::min(m_strangers.size(), kMostNames), more = m_strangers.size() - told;
+        ShrLog(ShrLogSeverity::warning, u"No column takes these fields: " +
+                                            rfListOfNames(std::span(m_strangers).first(told)) +
+                                            (more == 0 ? u"" : u" and " + ShrIntegerText(int64_t(more)) + u" more"));
     }
 
     // People compare them with those of the bank or the till.
