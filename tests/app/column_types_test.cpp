@@ -282,7 +282,7 @@ TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
 TEST_P(ColumnTypes, ListsAndGroupsGoIntoColumnsOfJson) {
     database.run(u"create table t (id integer primary key, tags json, note varchar(40))");
     std::ofstream(folder / "t.json") << R"([{"id": 1, "tags": {"a": [1.50, null, "x\"y"], "b": true}}])";
-    std::ofstream(folder / "other.json") << R"([{"id": 2, "note": [1]}])";
+    std::ofstream(folder / "other.json") << R"([{"id": 2, "note": [1, 2]}])";
     const std::string answer = run("--select 'select * from t' --update --import t.json");
     EXPECT_EQ(database.query(u"select id, tags from t"), "1|{\"a\":[1.50,null,\"x\\\"y\"],\"b\":true}\n") << answer;
     EXPECT_NE(run("--select 'select * from t' --update --import other.json").find("several values for note"),
