@@ -515,10 +515,11 @@ class Person:
 
     def mend(self, why, rnd):
         """What the manual advises."""
-        done = []
+        done, parts = [], why.split(". ")
+        parts = [f"{parts[n - 1]} {part}" if part.startswith("The same holds") else part for n, part in enumerate(parts)]
         self.see()
         for (title, item), text in list(self.typed.items()):
-            reason = " ".join(part for part in why.split(". ") if title in part)
+            reason = " ".join(part for part in parts if title in part)
             if self.place(title) <= 0 or not reason:
                 continue
             if "bad" in text:

@@ -1740,9 +1740,10 @@ TEST(NewVisits, WaitOnlyForOneThatHasMostOfWhatIsSpecialAboutThem) {
         TestDatabase database{TestDatabaseKind::sqlite};
         const std::unique_ptr<CVTransaction> transaction = database.connect();
         const auto insert = [&](std::u16string_view visit) {
-            if (!visit.empty())
+            if (!visit.empty()) {
                 EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t (who, customer, subject, km) values " +
                                                                     std::u16string(visit)));
+            }
         };
         EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"create table t (id integer primary key autoincrement, who "
                                                         u"text, customer text, subject text, km integer)"));

@@ -230,8 +230,8 @@ TEST_P(ForeignChanges, AreRefusedWhereOthersWereQuickerAndSavedOnceTheyAreCorrec
         const ShrReasonScope saving;
         EXPECT_EQ(save(u"ours"), -1);
         EXPECT_EQ(ShrToUtf8(saving.reason(u"")),
-                  "Row 1: Somebody else has changed note after it was read here. Row 3: Somebody else has changed "
-                  "note after it was read here. Nothing was saved.");
+                  "Row 1: Somebody else has changed note after it was read here. The same holds for Row 3. Nothing was "
+                  "saved.");
         EXPECT_EQ(rows.item(0, 2, true).text, u"theirs");
         EXPECT_EQ(rows.item(2, 2, true).text, u"theirs");
         EXPECT_EQ(save(u"agreed"), 0) << isOfHost << (messages.empty() ? "" : messages.back());

@@ -427,8 +427,9 @@ TEST_P(Update, AHeadingIsKnownByWhatPostgresLeavesOfIt) {
         "id;К перечислению Продавцу за реализованный Товар;К перечислению\n1;5.00;6.00\n";
     ASSERT_TRUE(cvReplaceFile(file.name(), std::as_bytes(std::span(kRows))));
     EXPECT_EQ(rfImportByName(report(), file.name(), true) == 1, isPostgres());
-    if (isPostgres())
+    if (isPostgres()) {
         EXPECT_EQ(rows(), "1|5\n");
+    }
 }
 
 // Other tables know the rows by them.
