@@ -180,15 +180,16 @@ void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Re
         return;
     if (known.versions != versions)
         known.number = ++m_lastNumber;
-    if (receipt.isNew)
-        marks.set(markOf(row), process());
     known.wasStored |= marks.numberOf(markOf(place, row)).value_or(kGivenUp) != kGivenUp;
     const int64_t deleted = !known.wasStored ? kGivenUp : receipt.isAskedFor ? kDeleted : kDeletedByOthers;
-    marks.set(markOf(place, row), process(), receipt.isDeletion ? deleted : key);
-    for (const auto& [copy, version] : receipt.versions)
-        marks.set(markOf(place, row) + copy, process(), version);
+    // A mark may take the place of another one. Those of the row come last, for it is inserted twice without them.
     for (const auto& [item, version] : receipt.items)
         marks.set(markOf(place, row) + item, process(), version);
+    for (const auto& [copy, version] : receipt.versions)
+        marks.set(markOf(place, row) + copy, process(), version);
+    marks.set(markOf(place, row), process(), receipt.isDeletion ? deleted : key);
+    if (receipt.isNew)
+        marks.set(markOf(row), process());
 }
 
 uint64_t RFReceipts::lastNumber() {
