@@ -281,6 +281,7 @@ std::string saveWorkOfFile(Report& report, const Options& options) {
     const std::string refusal = report.saveChangesOf(options.report);
     if (!refusal.empty() && !options.shows)
         throw std::runtime_error(refusal);
+    areRowsSaved = !options.shows && options.imports.empty(); // or else there is more to save
     return refusal;
 }
 

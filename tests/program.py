@@ -347,6 +347,9 @@ refuses("nor do the rows of another report file", "work.kvr has 2 changed rows t
 prints("what a report file brings is saved once, and before the retrieve", "^id region 3 East 1 North 2 South$",
        kept + """sqlite3 new.db "insert into sales values (3, 'East')" &&
     for time in 1 2; do rowframe work.kvr --db new.db --update -o work.kvr || exit 1; done && rowframe work.kvr | xargs""")
+works("who cannot retrieve after that says that all is saved", kept + """rowframe work.kvr --db new.db --update \\
+    --modify "rowframe.table.select='select gone from sales'" -o work.kvr 2>said
+    [ $? = 2 ] && grep 'saved all the same' said && [ $(sqlite3 new.db 'select count(*) from sales') = 2 ]""")
 works("a blank field of a file is an empty text where the column takes no null, also by way of a report file",
       """sqlite3 blank.db 'create table lift (id integer primary key, name text not null, note text)' &&
     printf 'name,note\\nOpera,\\n,new\\n' >blank.csv && rowframe --db blank.db --select 'select * from lift' -o lift.srf &&
