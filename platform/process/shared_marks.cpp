@@ -10,9 +10,10 @@
 
 namespace {
 
-constexpr int kPlaceBits = 17;
-constexpr size_t kPlaces = size_t(1) << kPlaceBits;
-constexpr size_t kSize = 2 * kPlaces * sizeof(uint64_t); // two megabytes
+// A mark has its place in one of many small groups, where it makes way for the eighth one that comes after it.
+constexpr int kGroupBits = 14;
+constexpr size_t kGroups = size_t(1) << kGroupBits, kOfGroup = 8, kPlaces = kGroups * kOfGroup;
+constexpr size_t kSize = (2 * kPlaces + kGroups) * sizeof(uint64_t); // two megabytes
 constexpr int kProcessBitCount = 16;
 constexpr uint64_t kProcessBits = (1 << kProcessBitCount) - 1;
 
@@ -54,8 +55,8 @@ void* startOf(int file) {
     return start == MAP_FAILED ? nullptr : start;
 }
 
-size_t placeOf(uint64_t what) {
-    return size_t(scattered(what) >> (64 - kPlaceBits));
+size_t groupOf(uint64_t what) {
+    return size_t(scattered(what) >> (64 - kGroupBits));
 }
 
 } // namespace
@@ -72,27 +73,39 @@ CVSharedMarks::CVSharedMarks() {
         start = startOf(shm_open(("/rowframe-" + std::to_string(geteuid())).c_str(), kFlags, kForUser));
     m_marks = static_cast<Mark*>(start);
     m_numbers = m_marks ? m_marks + kPlaces : nullptr;
+    m_counts = m_marks ? m_numbers + kPlaces : nullptr;
+}
+
+std::optional<size_t> CVSharedMarks::placeOf(uint64_t what) const {
+    const size_t first = groupOf(what) * kOfGroup;
+    for (size_t place = first; m_marks && place < first + kOfGroup; place++)
+        if (((m_marks[place] ^ scattered(what)) & ~kProcessBits) == 0)
+            return place;
+    return std::nullopt;
 }
 
 // The bits that a mark has for the process tell with a number what it belongs to.
 void CVSharedMarks::set(uint64_t what, uint64_t process, int64_t number) {
     if (!m_marks)
         return;
+    const size_t group = groupOf(what);
+    const size_t place = placeOf(what).value_or(group * kOfGroup + m_counts[group]++ % kOfGroup);
     const int64_t kept = int64_t(uint64_t(number) << kProcessBitCount);
     const bool isKept = kept >> kProcessBitCount == number;
-    m_numbers[placeOf(what)] = uint64_t(isKept ? kept : 0) | (scattered(what) & kProcessBits);
-    m_marks[placeOf(what)] = (scattered(what) & ~kProcessBits) | (process & kProcessBits);
+    m_numbers[place] = uint64_t(isKept ? kept : 0) | (scattered(what) & kProcessBits);
+    m_marks[place] = (scattered(what) & ~kProcessBits) | (process & kProcessBits);
 }
 
 std::optional<int64_t> CVSharedMarks::numberOf(uint64_t what) const {
-    if (!m_marks || ((m_marks[placeOf(what)] ^ scattered(what)) & ~kProcessBits) != 0)
+    const std::optional<size_t> place = placeOf(what);
+    if (!place)
         return std::nullopt;
-    const uint64_t kept = m_numbers[placeOf(what)];
+    const uint64_t kept = m_numbers[*place];
     const bool isOfMark = ((kept ^ scattered(what)) & kProcessBits) == 0;
     return isOfMark ? std::optional(int64_t(kept) >> kProcessBitCount) : std::nullopt;
 }
 
 bool CVSharedMarks::isSetByAnother(uint64_t what, uint64_t process) const {
-    const uint64_t mark = m_marks ? m_marks[placeOf(what)].load() : 0;
-    return ((mark ^ scattered(what)) & ~kProcessBits) == 0 && ((mark ^ process) & kProcessBits) != 0;
+    const std::optional<size_t> place = placeOf(what);
+    return place && ((m_marks[*place] ^ process) & kProcessBits) != 0;
 }

@@ -32,7 +32,9 @@ private:
     using Mark = std::atomic<uint64_t>;
 
     CVSharedMarks();
+    std::optional<size_t> placeOf(uint64_t what) const;
 
     Mark* m_marks = nullptr;
-    Mark* m_numbers = nullptr; // behind them, where processes of older releases have nothing
+    Mark* m_numbers = nullptr; // behind them
+    Mark* m_counts = nullptr;  // behind those: how many marks each group has had
 };

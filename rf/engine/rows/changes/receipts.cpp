@@ -182,7 +182,6 @@ void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Re
         known.number = ++m_lastNumber;
     known.wasStored |= marks.numberOf(markOf(place, row)).value_or(kGivenUp) != kGivenUp;
     const int64_t deleted = !known.wasStored ? kGivenUp : receipt.isAskedFor ? kDeleted : kDeletedByOthers;
-    // A mark may take the place of another one. Those of the row come last, for it is inserted twice without them.
     for (const auto& [item, version] : receipt.items)
         marks.set(markOf(place, row) + item, process(), version);
     for (const auto& [copy, version] : receipt.versions)
