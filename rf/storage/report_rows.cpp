@@ -2,6 +2,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/ledger.h"
+#include "rf/engine/rows/changes/sent_rows.h"
 #include "rf/engine/rows/changes/state_notes.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -119,7 +120,7 @@ bool rfKVRHasUnsavedRows(RFInstance& instance) {
         for (const RFRow* row : table.rows().rows(elements.kind))
             if (row->isUnsaved() && table.canUpdate())
                 return true;
-    return rfKVRHasUnsavedNestedRows(instance);
+    return !rfUnwantedRows(table).empty() || rfKVRHasUnsavedNestedRows(instance);
 }
 
 std::vector<std::u16string_view> rfKVRDataStreamNames() {

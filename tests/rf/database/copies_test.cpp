@@ -114,6 +114,14 @@ protected:
         opened->report->SetTransaction(m_transaction.get());
         return opened;
     }
+    Report openedFromFileOf(RFInstance& instance) {
+        ShrStorage file(ShrStorageForm::memory, u"file");
+        EXPECT_TRUE(rfKVRSaveReportToStorage(file, instance, false));
+        Report opened = rfKVRLoadReport(rfExtensions(), file, nullptr);
+        EXPECT_TRUE(rfKVRLoadUnsavedData(file, *opened));
+        opened->report->SetTransaction(m_transaction.get());
+        return opened;
+    }
     void restartServer() {
         std::destroy_at(&RFReceipts::ofProcess()); // what a new process has
         std::construct_at(&RFReceipts::ofProcess());
@@ -1302,9 +1310,10 @@ TEST_P(Copies, ANewRowThatTheDatabaseHasFilledInIsDeletedAlthoughTheAnswerGotLos
         }
 }
 
-// The answer to the full state that brought it got lost. Meanwhile the laptop is opened again, or the server restarted.
+// The answer to the full state that brought it got lost. Meanwhile the laptop is opened again, or its report file, or
+// the server restarted.
 TEST_P(Copies, ANewRowThatIsNotWantedAnyMoreIsDeletedWhicheverWayThatIsTold) {
-    for (const std::string_view meanwhile : {"", "o", "R", "oR"}) {
+    for (const std::string_view meanwhile : {"", "o", "f", "R", "oR"}) {
         SCOPED_TRACE(meanwhile);
         begin();
         edit('i');
@@ -1313,6 +1322,8 @@ TEST_P(Copies, ANewRowThatIsNotWantedAnyMoreIsDeletedWhicheverWayThatIsTold) {
         m_client->report->DeleteRow(4);
         if (meanwhile.starts_with('o'))
             m_client = openedFrom(*m_client);
+        if (meanwhile == "f")
+            m_client = openedFromFileOf(*m_client);
         if (meanwhile.ends_with('R'))
             restartServer();
         const std::shared_ptr<RFInstance> server = send();
@@ -1722,6 +1733,25 @@ TEST_P(Copies, ACorrectedRowReplacesTheOneThatCouldNotBeSaved) {
         EXPECT_EQ(m_server->report->Update(), name == u"refused" ? -1 : 0) << m_message;
     }
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "mended laptop " : "1 mended laptop "), 1);
+}
+
+// The server could not save it at first, and others have done so since, of whom one has told.
+TEST_P(Copies, WhatIsTypedIntoANewRowThatAnotherCopyHasSavedIsSaved) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    execute(u"insert into refused values ('refused')");
+    edit('i');
+    m_client->columns->primary.SetItemKeepOriginal(3, 2, RFValueView::ofText(u"refused"));
+    EXPECT_EQ(send()->report->Update(), -1);
+    m_client->columns->primary.SetItemKeepOriginal(3, 2, RFValueView::ofText(u"mended"));
+    const Report first = openedFrom(*m_client), second = openedFrom(*m_client);
+    for (const RFInstance* each : {first.get(), second.get()})
+        EXPECT_EQ(each->report->Update(), 0) << m_message;
+    hear(changesOf(*second));
+    m_client->columns->primary.SetItemKeepOriginal(3, 2, RFValueView::ofText(u"later"));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(seen(), stored());
 }
 
 // The same technician and a second visit to one customer are no reason to ask: a copy of the visit, saved elsewhere and
