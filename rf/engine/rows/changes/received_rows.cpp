@@ -192,11 +192,11 @@ private:
         if (saved.isAsSent())
             takeLater(record, saved.written());
         const bool isInserted = saved.isStored() && (record.isNew() || !saved.isNumberKnown(m_table, storedIn(record)));
-        if (isInserted) {
-            if (place && place.row().isNew() && !m_rows.written.has(place.row().id))
-                m_merged.remove(std::exchange(place, {}));
+        // A new row that waits here is older than the stored one, of which the sender may know by another copy.
+        if (place && place.row().isNew() && (isInserted || !record.isNew()) && !m_rows.written.has(place.row().id))
+            m_merged.remove(std::exchange(place, {}));
+        if (isInserted)
             becomeStored(record, saved.written(), saved);
-        }
 
         place = placeOf(record, place, origin, saved);
         if (place && (isBeingEdited(place, &origin) || isBeingSaved(place, origin)))
