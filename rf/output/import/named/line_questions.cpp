@@ -111,7 +111,7 @@ void RFFileQuestions::askForLines(Asked& asked) const {
                 isWrittenByHand() && (m_leftOutByName.empty() || !hasAll(row)); // as the select names others
             return mayBeSum || kind <= Named::maybe || lacksDay(row) ? kind : Named::other;
         };
-    RFFileSums sums = rfFindSums(m_amounts, m_fields.amounts, kindOf);
+    RFFileSums sums = rfFindSums(m_amounts, m_fields.numbers.size(), kindOf);
     if (sums.lines.size() == 1 && isNamedByOthers(sums.sum))
         return;
     std::set<size_t> lines = sums.lines;
@@ -211,6 +211,23 @@ void RFFileQuestions::askForBalances(Asked& asked) const {
             asked.doubts.add(placeOf(row) + u" may be a balance" + leaveOutNamed({row}) + ifLinesAreRight({row}));
             asked.lines.insert(row);
         }
+    }
+}
+
+// It has what was there before the payments, and what is there behind them.
+void RFFileQuestions::askForAccount(Asked& asked) const {
+    const std::set<size_t> first = {0};
+    for (size_t amount = 0; amount < m_fields.amounts && !m_rows.hasNames && isOpen(asked, 0); ++amount) {
+        int64_t sum = 0;
+        for (size_t row = 0; row < m_amounts.rows(); ++row)
+            sum = RFFileAmounts::plus(sum, m_amounts.amountAt(row, amount));
+        for (size_t balance = 0; balance < m_fields.numbers.size() + m_leftOut.size(); ++balance)
+            if (balance != amount && m_amounts.rows() > 1 && m_amounts.at(0, balance) == sum && isOpen(asked, 0) &&
+                m_amounts.followBalance(balance, amount, amount).isEmpty()) {
+                asked.doubts.add(placeOf(0) + u" may be the account, with its balance before and after the others" +
+                                 leaveOutNamed(first) + ifLinesAreRight(first));
+                asked.lines.insert(0);
+            }
     }
 }
 

@@ -20,7 +20,7 @@ const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
     {Question::allFiles, Question::fields, &RFFileQuestions::askForFile},
     // A field is called like an empty column, and may belong to something else: city as "billing city"
     {Question::allFiles, Question::fields, &RFFileQuestions::askForForeign},
-    // Several are called almost like an empty column:         date as "Order date"
+    // One is called almost like an empty column:              date as "Order date"
     {Question::allFiles, Question::fields, &RFFileQuestions::askForLike},
     // The key of the table stays empty:                       nr as "Artikel-Nr."
     {Question::allFiles, Question::fields, &RFFileQuestions::askForKeys},
@@ -34,6 +34,8 @@ const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
     {Question::allFiles, Question::lines, &RFFileQuestions::askForLines},
     // It has a balance, and no amount or the same one:        item as "Item -Balance"
     {Question::lists, Question::lines, &RFFileQuestions::askForBalances},
+    // Without headings, the first line is the account itself: text as "text -12 1090 1234"
+    {Question::allFiles, Question::lines, &RFFileQuestions::askForAccount},
     // A payment has none, and the balance goes on without it: day as "Completed -"
     {Question::allFiles, Question::lines, &RFFileQuestions::askForNotCounted},
     // It begins blank, as below merged cells:                 day as "Day +..."
@@ -90,25 +92,17 @@ void RFFileQuestions::askForForeign(Asked& asked) const {
                             : u". No name tells which: a select without this column takes the rest"));
 }
 
-// "Order date" and "Delivery date", where the table has a date.
 void RFFileQuestions::askForLike(Asked& asked) const {
-    for (const int column : m_fields.empty) {
-        const std::u16string name = storedName(column);
-        std::vector<std::u16string> like;
-        for (const Field& field : m_fields.leftOut)
-            if (field.number != Field::kUnread &&
-                (rfEndsWithWord(field.name, name) || rfBeginsWithWord(field.name, name)))
-                like.push_back(field.name);
-        if (like.size() > 1 && !isKey(column) && !m_rows.foreign.contains(column) &&
-            m_emptyColumns.has(m_report, column))
+    for (const int column : m_fields.empty)
+        if (const std::vector<std::u16string> like = fieldsLike(column); !like.empty() && staysEmpty(column))
             askWhich(asked, column, like);
-    }
 }
 
 void RFFileQuestions::askWhich(Asked& asked, int column, const std::vector<std::u16string>& names) const {
-    asked.doubts.add(storedName(column) + u" stays empty, and may be one of these: " + rfListOfNames(names) +
-                     u". A select decides, as in: " + rfSelectAs(m_report, {{column, names[0]}}) +
-                     u". One without this column takes the rest");
+    asked.doubts.add(storedName(column) + u" stays empty, and may be " +
+                     (names.size() == 1 ? names[0] + u". If it is: "
+                                        : u"one of these: " + rfListOfNames(names) + u". A select decides, as in: ") +
+                     rfSelectAs(m_report, {{column, names[0]}}) + u". One without this column takes the rest");
     asked.columns.insert(column);
 }
 

@@ -44,6 +44,7 @@ private:
     void askForLines(Asked& asked) const;
     void askForBalances(Asked& asked) const;
     void askForNotCounted(Asked& asked) const;
+    void askForAccount(Asked& asked) const;
     void askForMerged(Asked& asked) const;
     void askForLeftOut(Asked& asked) const;
     void askForPair(Asked& asked) const;

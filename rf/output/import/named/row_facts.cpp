@@ -3,6 +3,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/output/import/named/book_sides.h"
+#include "rf/output/import/named/name_mapping.h"
 #include "runtime/database/describe/table_columns.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
@@ -116,10 +117,22 @@ bool RFRowFacts::isNumbered(std::u16string_view text) {
 std::vector<std::u16string> RFRowFacts::emptyColumns() const {
     std::vector<std::u16string> names;
     for (const int column : m_fields.empty)
-        if (!isKey(column) && !m_rows.foreign.contains(column) && !m_strangers.empty() &&
-            m_emptyColumns.has(m_report, column))
+        if (staysEmpty(column) && !m_strangers.empty() && fieldsLike(column).empty())
             names.push_back(storedName(column));
     return names;
+}
+
+bool RFRowFacts::staysEmpty(int column) const {
+    return !isKey(column) && !m_rows.foreign.contains(column) && m_emptyColumns.has(m_report, column);
+}
+
+std::vector<std::u16string> RFRowFacts::fieldsLike(int column) const {
+    const std::u16string name = storedName(column);
+    std::vector<std::u16string> like;
+    for (const Field& field : m_fields.leftOut)
+        if (field.number != Field::kUnread && (rfEndsWithWord(field.name, name) || rfBeginsWithWord(field.name, name)))
+            like.push_back(field.name);
+    return like;
 }
 
 void RFRowFacts::addRow(int row) {

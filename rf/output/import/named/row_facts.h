@@ -49,7 +49,7 @@ public:
     const Field& amount(size_t number) const { return m_fields.numbers[number]; }
     bool isMoney(size_t amount) const;
     std::vector<std::u16string> currenciesLeftOut() const; // "Currency has EUR and USD"
-    std::vector<std::u16string> emptyColumns() const;      // which one of the fields left out may be meant for
+    std::vector<std::u16string> emptyColumns() const;      // that nothing is called like
 
 protected:
     struct LeftOut {
@@ -71,6 +71,10 @@ protected:
     const RFColumnDef& columnOf(int column) const { return m_table.columns[size_t(column)]; }
     std::u16string storedName(int column) const { return rfStoredName(columnOf(column)); }
     bool isKey(int column) const { return columnOf(column).flags.has(RFColumnFlag::key); }
+
+    bool staysEmpty(int column) const; // neither a key nor the database's to fill
+    // "Order date" and "Delivery date", where the table has a date.
+    std::vector<std::u16string> fieldsLike(int column) const;
 
     // The file
     bool isWrittenByHand() const { return m_isWrittenByHand; }
