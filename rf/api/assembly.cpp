@@ -137,7 +137,7 @@ constexpr RFStoredPart kStoredParts[] = {
 };
 
 constexpr RFDataAccess kDataAccess = {rfRetrieveRows,   rfRetrieveMoreRows, rfCancelRetrieve, rfUpdateRows,
-                                      rfReselectOneRow, rfReplaceSelect,    rfRetrieveChild};
+                                      rfReselectOneRow, rfTableHasRow,      rfReplaceSelect,  rfRetrieveChild};
 
 constexpr RFUserQuestions kQuestions = {
     rfRetrievalArgumentsDialog,

@@ -5,6 +5,8 @@
 #include "rf/engine/objects/columns/record_name.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/report/above/data_source.h"
+#include "rf/engine/report/extensions.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/changes/saved_row.h"
@@ -133,7 +135,7 @@ std::vector<std::u16string> findStrangers(RFInstance& own, RFInstance& copy) {
             if (row.isNew() || !(row.isUnsaved() || isDeletion) || known.has(*own.columns, stored) ||
                 wasSavedHere(own, account.origin, stored))
                 continue;
-            if (isDeletion && account.origin && account.mayBeSaved()) {
+            if (isDeletion && account.origin && own.extensions.data.hasRow(*own.report, stored) == false) {
                 ledger.passOverDeletion(row); // the row was already deleted
                 continue;
             }
@@ -182,7 +184,8 @@ RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block) {
         names += (names.empty() ? u"" : u", ") + stranger;
     if (!names.empty())
         return refuse(u"Somebody else has deleted " + names +
-                      u", or changed that so that this report leaves it out. Nothing was taken.");
+                      u", or changed that so that this report leaves it out, or this report has not retrieved it yet. "
+                      u"Nothing was taken.");
     takeOver(*copy, own);
     return {RFRestoredAs::sameLayout, std::move(copy)};
 }

@@ -52,10 +52,7 @@ TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
         EXPECT_EQ(server->report->SetChangeBlob(changesOf(*client)), -1);
         if (isDeletion) {
             client->columns->deleted.row(0).flags = {}; // as if it were not changed
-            const RFRestoredState again = rfTakeFullState(*server, *rfGetFullState(*client));
-            ASSERT_TRUE(again.instance) << "somebody else may have deleted the row";
-            again.instance->report->table->connection.login = database.login();
-            EXPECT_EQ(again.instance->report->Update(), 0);
+            EXPECT_EQ(rfTakeFullState(*server, *rfGetFullState(*client)).instance, nullptr);
         }
         EXPECT_EQ(server->report->Update(), 0);
         EXPECT_EQ(notes(), before);
@@ -74,6 +71,33 @@ TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
     server->report->SetChangeBlob(changesOf(*client));
     server->report->Update();
     EXPECT_EQ(notes(), before);
+}
+
+// It counts as deleted when the table does not have it, and not when it came after the server had retrieved.
+TEST_P(ForeignChanges, CountAsDoneWhereTheTableHasNoSuchRow) {
+    for (const bool isState : {false, true}) {
+        const auto server = open(u"");
+        database.run(u"insert into notes values (4, 'ann', 'new')");
+        const auto client = open(u""), colleague = open(u"");
+        const auto save = [&](RFInstance& client) {
+            const auto state = isState ? rfTakeFullState(*server, *rfGetFullState(client)) : RFRestoredState();
+            if (isState ? !state.instance : server->report->SetChangeBlob(changesOf(client)) != 0)
+                return false;
+            RFInstance& saving = isState ? *state.instance : *server;
+            saving.report->table->connection.login = database.login();
+            return saving.report->Update() == 0;
+        };
+        for (const auto* const each : {&client, &colleague}) {
+            (*each)->report->DeleteRow(4);
+            changesOf(**each); // which were lost
+        }
+        EXPECT_FALSE(save(*client));
+        EXPECT_EQ(server->report->Retrieve(), 4);
+        EXPECT_TRUE(save(*client));
+        EXPECT_EQ(notes(), "1|a\n2|b\n3|c\n");
+        EXPECT_EQ(server->report->Retrieve(), 3);
+        EXPECT_TRUE(save(*colleague));
+    }
 }
 
 // Whoever sent them looks for all such rows at once.

@@ -33,10 +33,13 @@ std::vector<int> reselectedColumns(const RFColumnTable& table) {
     return numbers;
 }
 
+using ValueOf = std::function<RFValueView(int column)>;
+
 // The select finds the row by its retrieved key. Nothing when the key cannot be written as SQL, or is a time that the
 // clocks have shown twice.
 std::optional<std::u16string> buildSelect(const RFRowframe& report, CVTransaction& transaction,
-                                          const std::vector<int>& numbers, int row, RFStoredColumns::Match match) {
+                                          const std::vector<int>& numbers, const ValueOf& valueOf,
+                                          RFStoredColumns::Match match) {
     const RFColumnTable& table = *report.instance.columns;
     const std::vector<int> keys = RFRowIdentity(table).keys;
     if (keys.empty() || numbers.empty())
@@ -47,7 +50,6 @@ std::optional<std::u16string> buildSelect(const RFRowframe& report, CVTransactio
     for (const int number : numbers)
         sql.append(number == numbers.front() ? u"" : u", ").append(stored.name(number));
     sql += u" FROM " + stored.table;
-    const auto valueOf = [&](int key) { return table.primary.item(row, key, true); };
     const auto isUnsure = [&](int key) {
         return runner.findOtherHour(stored, key, valueOf(key)).status != ShrDbOutcome::kNoRow;
     };
@@ -71,7 +73,7 @@ public:
         if (!m_context)
             return RF_FAILED;
         std::vector<int> numbers = reselectedColumns(m_table);
-        const auto ours = buildSelect(m_report, *m_context, numbers, m_row, RFStoredColumns::Match::exact);
+        const auto ours = buildSelect(m_report, *m_context, numbers, m_keyValue, RFStoredColumns::Match::exact);
         if (!ours)
             return RF_FAILED;
         m_sql = *ours;
@@ -134,7 +136,7 @@ private:
                 numbers.push_back(number);
         }
         const std::vector<ShrDbWanted> wanted = rfWantedFor(m_table, numbers);
-        const auto select = buildSelect(m_report, *m_context, numbers, m_row, RFStoredColumns::Match::byMeaning);
+        const auto select = buildSelect(m_report, *m_context, numbers, m_keyValue, RFStoredColumns::Match::byMeaning);
         auto statement = select ? ShrDbPrepare(*m_context, *select) : nullptr;
         if (!statement)
             return nullptr;
@@ -165,6 +167,7 @@ private:
     RFColumnTable& m_table;
     const RFRowPass m_pass{m_table}; // the host cannot move the row during its events
     const int m_row;
+    const ValueOf m_keyValue = [this](int key) { return m_table.primary.item(m_row, key, true); };
     const bool m_tellsIfGone;
     RFDbContext m_context;
     std::u16string m_sql;
@@ -222,6 +225,21 @@ Answer reselect(RFRowframe& report, int row, bool tellsIfGone) {
 
 int rfReselectOneRow(RFRowframe& report, int row) {
     return reselect(report, row, true).result;
+}
+
+std::optional<bool> rfTableHasRow(RFRowframe& report, const ValueOf& keyValue) {
+    RFRowframe& owner = report.rowOwner();
+    const RFTable& table = *owner.table;
+    if (table.updateTable.empty() || !(table.connection.transaction || table.connection.login.isComplete()))
+        return std::nullopt;
+    const RFDbContext context = RFDbContext::open(owner);
+    const std::vector<int> keys = RFRowIdentity(*owner.instance.columns).keys;
+    const auto select =
+        context ? buildSelect(owner, *context, keys, keyValue, RFStoredColumns::Match::byMeaning) : std::nullopt;
+    if (!select)
+        return std::nullopt;
+    const auto found = RFStatementRunner(*context).find(*select, {}, rfWantedFor(*owner.instance.columns, keys));
+    return found.hasRun ? std::optional(found.status != ShrDbOutcome::kNoRow) : std::nullopt;
 }
 
 RFRowNow rfReadRowAnew(RFRowframe& report, int row) {

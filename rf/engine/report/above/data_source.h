@@ -16,6 +16,7 @@ class RFTable;
 struct RFInstance;
 struct RFRefusedRow;
 struct RFRetrieveValue;
+struct RFValueView;
 
 // Brings rows into the primary buffer. One object lives for each retrieve; it stays as long as more rows can be had on
 // demand.
@@ -99,6 +100,8 @@ struct RFDataAccess {
     int (*cancelRetrieve)(RFRowframe&);
     int (*update)(RFRowframe&, bool resetsStatus, bool acceptsText);
     int (*reselectRow)(RFRowframe&, int row);
+    // Whether the table has the row with this key, be it one that the select leaves out. Nothing when nobody can tell.
+    std::optional<bool> (*hasRow)(RFRowframe&, const std::function<RFValueView(int column)>& keyValue);
     int (*setSelect)(RFRowframe&, std::u16string_view select);
     void (*retrieveChild)(RFInstance&); // a nested report, for the row of its parent that it shows
 };

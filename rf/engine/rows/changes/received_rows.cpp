@@ -1,6 +1,8 @@
 #include "rf/engine/rows/changes/received_rows.h"
 
 #include "rf/engine/objects/columns/record_name.h"
+#include "rf/engine/report/above/data_source.h"
+#include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/changes/answers.h"
 #include "rf/engine/rows/changes/known_rows.h"
@@ -54,6 +56,8 @@ public:
         m_ledger.lastSender = m_sender.name;
         m_ledger.hearsRefusals = !m_isUnnamed;
         m_merged.finish();
+        for (const RFRowRecord* const record : m_unknownDeletions)
+            answerForUnknown(*record);
         tellRefused();
         return m_refused.empty();
     }
@@ -208,7 +212,7 @@ private:
                             !(place && m_rows.written.has(place.row().id));
         const bool mayBeStrange = isMade && !isNew && !isInserted && m_knownRows.areRetrieved();
         if (mayBeStrange && !saved.hasKeyOf(m_table, storedIn(record)))
-            return answerForGone(label, record);
+            return record.isDeleted() ? m_unknownDeletions.push_back(&record) : refuse(record);
         if (isMade)
             place = m_merged.add(*m_target);
         if (isMade && !isNew)
@@ -268,9 +272,11 @@ private:
     // Who has retrieved knows which rows there are.
     bool isMissing(const RFRowRecord& record) { return m_knownRows.areRetrieved() && !findStored(record); }
 
-    // The row is not here any more. When it was to be deleted, that was done before, or by somebody else.
-    void answerForGone(const Label& label, const RFRowRecord& record) {
-        record.isDeleted() && record.notes.wasSent ? tellDeleted(label, record) : refuse(record);
+    // The deletion was done before, or by somebody else, unless the table has a row that was not retrieved here.
+    void answerForUnknown(const RFRowRecord& deleted) {
+        RFInstance& instance = m_table.instance;
+        const bool isGone = instance.extensions.data.hasRow(*instance.report, storedIn(deleted)) == false;
+        isGone ? tellDeleted(labelOf(deleted), deleted) : refuse(deleted);
     }
 
     // What the database is asked when the row is to be saved.
@@ -709,6 +715,7 @@ private:
     std::unordered_map<size_t, Place> m_byKey;
     std::unordered_set<int32_t> m_heard; // own rows that are saved now
     std::unordered_set<int32_t> m_named; // taken rows that the message still names
+    std::vector<const RFRowRecord*> m_unknownDeletions;
     struct Refused {
         std::u16string_view why;
         std::optional<ShrFailureKind> kind;
