@@ -938,6 +938,23 @@ TEST_P(Copies, WhatAColleagueAddsComesBackAlsoWhereTheRowIsSaved) {
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "ours added drawing" : "1 ours added drawing"), 1);
 }
 
+// Both have a file with the older name.
+TEST_P(Copies, WhatAColleagueHandsBackDoesNotReplaceWhatWasSavedSince) {
+    begin();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"older"));
+    const Report colleague = openedFrom(*m_client);
+    colleague->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"added"));
+    for (const std::u16string_view name : {u"older", u"later"}) {
+        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+        const std::shared_ptr<RFInstance> server = send();
+        EXPECT_EQ(server->report->Update(), 0) << m_message;
+        hear(changesOf(*server));
+    }
+    hear(changesOf(*colleague));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "later added " : "1 later added "), 1);
+}
+
 // The signature was never changed by the user, and comes anew with the conflict of another item.
 TEST_P(Copies, ASignatureThatCameWithAConflictIsNotWritten) {
     begin();

@@ -119,11 +119,12 @@ void RFAnswers::noteAnswer(const RFRowLabel& own) {
     account.shown.clear();
 }
 
-void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target) {
+void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target,
+                           const std::function<bool(int column)>& isOwnOlder) {
     const RFRowPlace place = m_merged.find(own.number);
     const RFRowAccount& account = m_ledger.account(own.number);
     if (place && own.version <= std::max(account.answered, account.replaced))
-        return takeAdded(place, record);
+        return takeAdded(place, record, isOwnOlder);
     if (!place)
         return;
     m_ledger.openAccount(own.number).replaced = own.version;
@@ -143,7 +144,8 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
 
 // A colleague has worked on in the row since others have answered for it here. What nobody has changed here since the
 // colleague saw it follows.
-void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record) {
+void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record,
+                          const std::function<bool(int column)>& isOwnOlder) {
     if (record.isDeleted() || place.buffer == &m_merged.table.deleted)
         return;
     const auto wasHere = [&](const auto& each) { // also before the database has made something else of it
@@ -151,6 +153,8 @@ void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record) {
                m_ledger.account(place.row().id).past.has(each.first, each.second);
     };
     for (int column = 1; column < int(record.items.size()); column++) {
+        if (isOwnOlder(column))
+            continue;
         const RFItemRecord& item = record.items[size_t(column)];
         const RFValueView now = place.now(column);
         if (m_merged.travels(column) && item.original && !rfIsSameValue(item.value, now) &&

@@ -148,7 +148,8 @@ private:
             return m_answers.hear(own, record);
         }
         if (record.notes.isEdited || (m_isUnnamed && !m_answers.isAsItWasSent(own, record)))
-            m_answers.takeEdited(own, record, *m_target);
+            m_answers.takeEdited(own, record, *m_target,
+                                 [&](int column) { return isOwnOlder(m_merged.find(own.number), record, column); });
     }
 
     // A new row of which the sender has not heard may have been saved by the process before it.
