@@ -220,10 +220,11 @@ void rfRetrieveChild(RFInstance& child) {
     RFTableConnection& connection = child.report->table->connection;
     if (!mayRetrieve(child))
         return;
-    if (!info.failure.empty()) {
-        info.entry->failure = info.failure;
+    if (!info.hadDatabase && rfHasDatabase(*child.report))
+        info.failure.clear();
+    info.entry->failure = info.failure;
+    if (!info.failure.empty() || !child.columns->rows().isEmpty()) // they were entered without a database
         return;
-    }
     const bool asksUser = info.object->arguments.empty() && !child.columns->arguments.empty() && rfMayAskUser(child);
     const std::optional<RFRetrieveArgList> arguments =
         asksUser ? std::nullopt : rfNestedBuildRetrieveArgs(child, info.parentRow);
@@ -239,6 +240,7 @@ void rfRetrieveChild(RFInstance& child) {
     const int result = retrieveRowsOf(*child.report, arguments ? &*arguments : nullptr);
     child.stopIfEnded();
     const std::u16string& error = child.report->table->connection.errorText;
+    info.hadDatabase = rfHasDatabase(*child.report);
     if (!RFPatience::goesOn(child.report->RowCount()))
         info.entry->failure = info.failure = ShrDbOutcome::kGivenUpText;
     else if (result < 0)

@@ -16,6 +16,7 @@
 #include "rf/engine/rows/changes/written_rows.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "runtime/reason.h"
 
 namespace {
 
@@ -77,7 +78,7 @@ int update(RFRowframe& report, bool resetsStatus, bool acceptsText) {
     if (acceptsText && !rfAcceptTypedTexts(report.instance))
         return RF_FAILED;
     if (report.FireEvent(RFEventCode::updateStart) != 0)
-        return RF_REFUSED;
+        return ShrNoteReason(u"The host refused the save.", ShrFailureKind::cancelled), RF_REFUSED;
 
     rfFollowParentRow(report.instance);
     const RFPatience patience(report.instance, u"Saving changes");
@@ -111,7 +112,7 @@ int rfUpdateRows(RFRowframe& report, bool resetsStatus, bool acceptsText) {
     RFRowframe& owner = report.rowOwner();
     bool& isUpdating = owner.instance.states.of<RunningUpdate>().isOn;
     if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass() || isUpdating)
-        return RF_FAILED;
+        return ShrNoteReason(u"Other work with the rows is not over."), RF_FAILED;
     rfFinishSaving(owner);
     const RFRaisedFlag updating(isUpdating);
     // A retrieve may still fetch more rows on demand.

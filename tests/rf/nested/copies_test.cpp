@@ -154,13 +154,18 @@ TEST_F(NestedParts, NewRowsTakeTheirsAlong) {
             parts.InsertRow(0);
             put(parts, 3, RFValueView::ofText(u"lamp"));
         });
+        const int withoutParts = parent->instance->report->InsertRow(0);
+        if (!isNumbered)
+            put(*parent->instance->report, 1, RFValueView::ofLong(withoutParts * 10));
         const std::unique_ptr<RFInstance> office =
             rfLoadFullState(parent->instance->extensions, nullptr, *rfGetFullState(*parent->instance), nullptr)
                 .instance;
         office->report->InitRuntime();
+        forEachVisit(*office, [](RFRowframe& parts) { EXPECT_LE(parts.Update(), 0); }); // before anybody has logged in
         office->report->table->connection.login = database.login();
         EXPECT_EQ(office->report->Update(), 0);
         forEachVisit(*office, [](RFRowframe& parts) { EXPECT_EQ(parts.Update(), 0); });
+        EXPECT_TRUE(rfGetFullState(*office)) << "nothing has failed since";
         EXPECT_EQ(database.query(u"SELECT lift, part FROM visits JOIN parts ON parts.visit = visits.no ORDER BY lift"),
                   "museum|lamp\ntower|lamp\n")
             << isNumbered;

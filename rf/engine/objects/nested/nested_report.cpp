@@ -99,7 +99,8 @@ void catchUp(RFInstance& child) {
 void fill(RFInstance& child, RFNestedRowEntry& entry, RFNestedReport::Rows rows) {
     const RFNestedInfo& info = child.states.of<RFNestedInfo>();
     catchUp(child);
-    if (entry.isFilled || (rows == RFNestedReport::Rows::asTheyAre && !info.storedRows))
+    const bool isDone = entry.isFilled && entry.failure.empty();
+    if (isDone || (rows == RFNestedReport::Rows::asTheyAre && !info.storedRows))
         return;
     entry.isFilled = true;
     if (!child.columns->ownsRows())

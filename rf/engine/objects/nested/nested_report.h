@@ -69,7 +69,8 @@ struct RFNestedInfo {
     RFReportGob* object = nullptr;
     std::shared_ptr<RFRowStore> storedRows; // those of its definition, which every row of the parent gets
     RFGoneCopies goneCopies = std::make_shared<std::vector<RFFormerCopy>>();
-    std::u16string failure; // of a retrieve: no other is tried before the owner's next one
+    std::u16string failure; // of a retrieve: no other is tried before the owner's next one, or a first login
+    bool hadDatabase = false;
 
     std::shared_ptr<RFNestedRowEntry> entry; // the row of the parent that the child shows now
     int parentRow = 0;

@@ -117,7 +117,7 @@ void rfFollowArguments(RFColumnTable& table, const std::vector<RFRetrievalArgume
         const auto isAsItBegan = [&](const RFRow& row) {
             const RFValueView now = row.item(column).view(table.columns[size_t(column)].type);
             return now.isNull()
-                       ? !rfIsEmptied(row, column)
+                       ? !value.isNull() && !rfIsEmptied(row, column) // null once more would count as given
                        : had.size() == 1 && rfIsSameValue(had[0].convertedTo(now.type).value_or(RFValue()), now);
         };
         for (RFDataBuffer* buffer : {&table.primary, static_cast<RFDataBuffer*>(&table.filtered)})
