@@ -117,7 +117,8 @@ bool wasSavedHere(RFInstance& own, const std::optional<RFRowOrigin>& origin, con
     return saved.hasKeyOf(*own.columns, valueOf);
 }
 
-// The names of changed rows that the server's report has not retrieved, which is refused.
+// The names of changed rows that the server's report has not retrieved, which is refused. Those that the table does not
+// have are none: the update tells of them, with all other conflicts.
 std::vector<std::u16string> findStrangers(RFInstance& own, RFInstance& copy) {
     std::vector<std::u16string> strangers;
     RFKnownRows& known = own.states.of<RFKnownRows>();
@@ -135,8 +136,11 @@ std::vector<std::u16string> findStrangers(RFInstance& own, RFInstance& copy) {
             if (row.isNew() || !(row.isUnsaved() || isDeletion) || known.has(*own.columns, stored) ||
                 wasSavedHere(own, account.origin, stored))
                 continue;
-            if (isDeletion && account.origin && own.extensions.data.hasRow(*own.report, stored) == false) {
-                ledger.passOverDeletion(row); // the row was already deleted
+            if (account.origin && own.extensions.data.hasRow(*own.report, stored) == false) {
+                if (isDeletion)
+                    ledger.passOverDeletion(row); // the row was already deleted
+                else
+                    ledger.noteRefusal(row, row.changes, {}); // whoever gets its key until then keeps it
                 continue;
             }
             const std::u16string name = rfRecordName(copy, *buffer, index);

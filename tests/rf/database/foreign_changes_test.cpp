@@ -111,6 +111,25 @@ TEST_P(ForeignChanges, ThatAreRefusedAreAllNamed) {
     EXPECT_EQ(ShrToUtf8(call.reason({})).find("Somebody else has deleted 1, 3, or changed that"), 0);
 }
 
+TEST_P(ForeignChanges, OfRowsThatTheTableDoesNotHaveAreToldByTheUpdate) {
+    const auto client = open(u"");
+    for (const int row : {0, 1})
+        client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"new"));
+    client->report->DeleteRow(3);
+    database.run(u"delete from notes where id <> 2");
+    const auto server = open(u"");
+    const RFRestoredState state = rfTakeFullState(*server, *rfGetFullState(*client));
+    ASSERT_TRUE(state.instance);
+    state.instance->report->table->connection.login = database.login();
+    const ShrReasonScope call;
+    EXPECT_EQ(state.instance->report->Update(), -1);
+    EXPECT_EQ(ShrToUtf8(call.reason({})),
+              "Row 1: Somebody else changed or deleted it after it was read here. Nothing was saved.");
+    database.run(u"insert into notes values (1, 'cleo', 'd')"); // a client cannot wait for other people's keys
+    EXPECT_EQ(state.instance->report->Update(), -1);
+    EXPECT_EQ(notes(), "1|d\n2|b\n");
+}
+
 // By a client that says that a new row with such a key may be saved already, by a process that has ended.
 TEST_P(ForeignChanges, ReachNoOtherRowAsANewOne) {
     const std::string before = notes();
