@@ -109,14 +109,26 @@ std::optional<bool> rfMayGoOut(std::u16string_view word) {
     return isOut || isIn(kIn) ? std::optional(isOut) : rfIsTaken(word);
 }
 
+static bool beginsLikeOne(std::u16string_view text, std::span<const std::u16string_view> beginnings) {
+    const std::u16string name = ShrLower(text);
+    return std::ranges::any_of(beginnings, [&](std::u16string_view word) { return name.starts_with(word); });
+}
+
 bool rfNamesFailure(std::u16string_view state) {
     constexpr std::u16string_view kBeginnings[] = {
         u"fail",   u"declin",  u"reject", u"revert", u"cancel", u"refus",   u"denied", u"expired",  u"abgelehnt",
         u"fehlge", u"stornie", u"geweig", u"mislu",  u"geannu", u"annul",   u"rejet",  u"rechaz",   u"fallid",
         u"anula",  u"rifiut",  u"recus",  u"odrzuc", u"anulow", u"nieudan", u"avvis",  u"misslyck", u"отклон",
         u"отмен",  u"失败",    u"失敗",   u"关闭",   u"取消",   u"실패",    u"취소"};
-    const std::u16string name = ShrLower(state);
-    return std::ranges::any_of(kBeginnings, [&](std::u16string_view word) { return name.starts_with(word); });
+    return beginsLikeOne(state, kBeginnings);
+}
+
+bool rfNamesRefund(std::u16string_view word) {
+    constexpr std::u16string_view kBeginnings[] = {u"refund",   u"return",  u"erstatt", u"rückerst", u"rembours",
+                                                   u"reembols", u"devol",   u"rimbors", u"terugbet", u"zwrot",
+                                                   u"återb",    u"tilbage", u"tilbake", u"palautus", u"iade",
+                                                   u"возвр",    u"退",      u"返金",    u"환불"};
+    return beginsLikeOne(word, kBeginnings);
 }
 
 bool rfNamesState(std::u16string_view heading) {
@@ -141,11 +153,26 @@ static bool hasWord(std::u16string_view heading, std::u16string_view words) {
     return false;
 }
 
+static constexpr std::u16string_view kCards = u" card karte carte tarjeta carta cartao kaart karta kort ";
+
+bool rfNamesCard(std::u16string_view heading) {
+    return hasWord(heading, kCards);
+}
+
+bool rfNamesMeans(std::u16string_view word) {
+    constexpr std::u16string_view kOthers =
+        u" cash cheque check transfer bar ec uberweisung especes virement efectivo "
+        u"transferencia contanti bonifico dinheiro contant gotowka przelew kontant ";
+    const std::u16string plain = rfPlainName(word);
+    return isAmong(kCards, plain) || isAmong(kOthers, plain);
+}
+
 bool rfNamesKind(std::u16string_view heading) {
     return hasWord(heading,
                    u" type typ tipo tip tur turu kind art soort slag rodzaj druh vrsta fajta laji tyyppi jenis loai "
                    u"direction direccion direcao direzione sens verso richtung richting riktning retning kierunek smer "
-                   u"irany yon тип вид направление напрямок τυποσ ειδοσ סוג النوع نوع ประเภท प्रकार 類型 类型 種類 种类 "
+                   u"irany yon movement movimiento movimento mouvement action vorgang тип вид направление напрямок "
+                   u"τυποσ ειδοσ סוג النوع نوع ประเภท प्रकार 類型 类型 種類 种类 "
                    u"種別 区分 方向 收支 구분 유형 종류 ");
 }
 
@@ -164,15 +191,20 @@ bool rfNamesBalance(std::u16string_view heading) {
 }
 
 bool rfNamesWords(std::u16string_view heading, std::span<const std::u16string> words) {
+    constexpr size_t kLongest = 3; // and no "Song/Album"
     const size_t parting = heading.find(u'/');
     if (parting == heading.npos)
         return false;
-    const auto fit = [](std::u16string_view name, std::u16string_view word) {
-        return shrBeginsWith(name, word) || shrBeginsWith(word, name);
-    };
-    return std::ranges::all_of(words, [&](std::u16string_view word) {
-        return fit(ShrTrim(heading.substr(0, parting)), word) != fit(ShrTrim(heading.substr(parting + 1)), word);
-    });
+    const std::u16string_view names[] = {ShrTrim(heading.substr(0, parting)), ShrTrim(heading.substr(parting + 1))};
+    size_t fitting = 0; // one for each name
+    for (const std::u16string_view name : names) {
+        const auto fits = [name](std::u16string_view word) {
+            return std::min(name.size(), word.size()) <= kLongest &&
+                   (shrBeginsWith(name, word) || shrBeginsWith(word, name));
+        };
+        fitting += std::ranges::any_of(words, fits);
+    }
+    return fitting == words.size();
 }
 
 bool rfHasSign(std::u16string_view amount) {

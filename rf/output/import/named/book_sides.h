@@ -21,8 +21,13 @@ bool rfArePair(std::u16string_view one, std::u16string_view other);
 
 // "FAILED", "Geweigerd": what stands beside it was not paid.
 bool rfNamesFailure(std::u16string_view state);
-// Whether a field has such words: "open" and "paid" stand beside what went out and what came in.
+// Whether a field has such words.
 bool rfNamesState(std::u16string_view heading);
+// "Refund", "Erstattung": it went the other way than what it is for.
+bool rfNamesRefund(std::u16string_view word);
+// "Card" and "Cash" went any way.
+bool rfNamesMeans(std::u16string_view word);
+bool rfNamesCard(std::u16string_view heading); // "Card type"
 
 // "Transaction type", "Buchungsart", "Sens": its words may tell the way that money went, in whatever language.
 bool rfNamesKind(std::u16string_view heading);

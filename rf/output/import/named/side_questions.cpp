@@ -1,14 +1,9 @@
 // Amounts without their signs: a balance, or a word beside them, tells what went out, or they stand in two fields.
 #include "rf/output/import/named/questions.h"
 
-#include "rf/data/database/told_columns.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/name_mapping.h"
-#include "runtime/database/describe/table_columns.h"
-#include "runtime/text/characters.h"
-#include "runtime/text/folding.h"
-#include "runtime/text/readings.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -73,9 +68,8 @@ void RFFileQuestions::askForSigns(Asked& asked) const {
     for (size_t side = 0; side < m_leftOut.size() && !m_fields.numbers[amount].hasSides(); ++side) {
         const std::u16string& heading = m_fields.leftOut[side].name;
         const LeftOut& beside = m_leftOut[side];
-        const bool isOfBook = rfTellsSide(heading, {}, false) || rfNamesWords(heading, beside.words) || // "D/C"
-                              std::ranges::all_of(beside.words, isDebitOrCredit) ||
-                              (heading.empty() && beside.areSides());
+        const bool isOfBook = rfNamesWords(heading, beside.words) || // "D/C"
+                              std::ranges::all_of(beside.words, isDebitOrCredit);
         if ((arePayments || isOfBook) && tellsSides(amount, side, course))
             return askForSide(asked.doubts, amount, side);
     }
@@ -93,24 +87,17 @@ std::u16string RFFileQuestions::selectSides(size_t amount, size_t side, const RF
     return isBoth || out.contains(0) ? u"" : selectSides(amount, side, out);
 }
 
-// Words that are known for it, such as OUT, or two others beside amounts without a sign: only the user knows these.
+// By words that are known for it, such as OUT, or by others beside amounts without a sign: only the user knows these.
 bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const {
     const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
-    if (!isRead || hasNumbers || words.empty())
+    const std::u16string& heading = m_fields.leftOut[side].name;
+    if (!isRead || hasNumbers || words.empty() || rfNamesCard(heading)) // which may be one of debit
         return false;
-    const auto isCategory = [](const std::u16string& word) { // "Expense", as programs call accounts
-        constexpr size_t kLongestSide = 3;
-        return !rfIsTaken(word) && word.size() > kLongestSide;
-    };
-    const bool mayBeKinds = rfNamesKind(m_fields.leftOut[side].name) && rfNamesPayment(m_fields.numbers[amount].name);
-    if (!isWrittenByHand() && !mayBeKinds && std::ranges::all_of(words, isCategory))
-        return false;
-    const auto tellsWay = [](const std::u16string& word) { return rfMayGoOut(word).has_value(); }; // "Sent"
-    if (rfNamesState(m_fields.leftOut[side].name) && std::ranges::none_of(words, tellsWay))
-        return false;
-    const bool areNamed = rfNamesWords(m_fields.leftOut[side].name, words), areKnown = m_leftOut[side].areSides();
-    const auto goesOut = [&](const std::u16string& word) { // "D" may be a country, and DB a railway
-        return rfMayGoOut(word) == true &&
+    const bool areNamed = rfNamesWords(heading, words), areKnown = m_leftOut[side].areSides(),
+               mayBeKinds = rfNamesKind(heading) && rfNamesPayment(m_fields.numbers[amount].name);
+    const auto goesOut = [&](const std::u16string& word) {    // "D" may be a country, and DB a railway
+        const bool isKnown = isWrittenByHand() || mayBeKinds; // "Expense", as programs call accounts
+        return (isKnown ? rfMayGoOut(word) : rfIsTaken(word)) == true &&
                (areNamed || (areKnown && words.size() > 1) || (word.size() > 1 && word != u"DB"));
     };
     int wrong = 0; // there may be a refund among them
@@ -123,27 +110,11 @@ bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts
         }
     if (wrong > 0 || areKnown || hasSigns(amount) || !haveWords)
         return wrong > 0;
-    const auto isPlain = [&](const std::u16string& word) {      // no note, name or currency, and no yes
-        const auto isOfName = [](char16_t one, char16_t next) { // "Ann Lee", and not "Phiếu chi"
-            return one == u' ' && ShrLower(std::u16string_view(&next, 1))[0] != next;
-        };
-        const auto isLetter = [](char16_t c) { return ShrIsAlphabetic(c) || c == u' '; };
-        return (areNamed || (word.size() > 1 && !shrReadYesOrNo(word))) && std::ranges::all_of(word, isLetter) &&
-               shrReadNumberInAnyWay(word, *ShrUserRegion()).currency.empty() &&
-               std::ranges::adjacent_find(word, isOfName) == word.end();
-    };
-    if (!std::ranges::all_of(words, isPlain))
-        return false;
-    // Two words may be anything, such as Food and House, unless a balance or the table's other amounts have both signs.
-    const auto areKinds = [&] {
-        return words.size() == 2 &&
-               (!course.isEmpty() ||
-                RFToldColumns(ShrDbSpendingColumns).has(m_report, m_fields.numbers[amount].column));
-    };
-    const bool comeAgain = words.size() < m_amounts.rows() || (isWrittenByHand() && words.size() == 2);
-    if (areNamed || (mayBeKinds && words.size() > 1 && comeAgain && !m_days.empty())) // "sale" and "refund"
-        return true;
-    return m_first && isDay(*m_first) && (areKinds() || (words.size() == 1 && !course.against.empty()));
+    if (words.size() == 1)
+        return areNamed || (!course.against.empty() && m_first && isDay(*m_first));
+    const bool comeAgain = words.size() < m_amounts.rows() || (isWrittenByHand() && words.size() == 2),
+               areKinds = mayBeKinds && comeAgain && !std::ranges::all_of(words, rfNamesMeans);
+    return areNamed || areKinds || (isWrittenByHand() && std::ranges::any_of(words, rfNamesRefund));
 }
 
 void RFFileQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
