@@ -113,12 +113,13 @@ TEST_F(NestedCopies, AReportFileKeepsWhatNobodyHasSaved) {
 
 // The laptop has no database, and the parts of a visit belong to it by the key that it gets when it is saved.
 struct NestedParts : Family {
-    void openVisits(bool isNumbered) {
+    void openVisits(bool isNumbered, const std::string& keyOfParts = "") {
         database.run(
-            u"DROP TABLE IF EXISTS visits; DROP TABLE IF EXISTS parts; CREATE TABLE visits (no INTEGER PRIMARY "
+            u"DROP TABLE IF EXISTS parts; DROP TABLE IF EXISTS visits; CREATE TABLE visits (no INTEGER PRIMARY "
             u"KEY, lift TEXT); CREATE TABLE parts (no INTEGER PRIMARY KEY, visit INTEGER, part TEXT)");
         define("parts", R"(detail(height=16) table(column=(type=long name=no dbname="no" key=yes identity=yes)
-            column=(type=long name=visit dbname="visit" update=yes initial=":visit")
+            column=(type=long name=visit dbname="visit" update=yes initial=":visit" )" +
+                            keyOfParts + R"()
             column=(type=char(9) name=part dbname="part" update=yes) update="parts" updatewhere=1
             retrieve="SELECT no, visit, part FROM parts WHERE visit = :visit" arguments=(("visit", number))))");
         open(std::string(R"(detail(height=16) table(column=(type=long name=no dbname="no" key=yes update=yes )") +
@@ -193,6 +194,32 @@ TEST_F(NestedParts, AreDeletedBeforeTheirRow) {
     EXPECT_EQ(visits.Update(), 0);
     EXPECT_EQ(database.query(u"SELECT lift, part FROM visits JOIN parts ON parts.visit = visits.no"), "museum|door\n");
     EXPECT_EQ(database.query(u"SELECT count(*) FROM parts"), "1\n");
+}
+
+// That was the database, and nobody else.
+TEST_F(NestedParts, FollowTheirRowToItsNewKey) {
+    for (const char* const keyOfParts : {"", "key=yes"}) {
+        openVisits(false, keyOfParts);
+        database.run(
+            u"DROP TABLE parts; CREATE TABLE parts (no INTEGER PRIMARY KEY, visit INTEGER REFERENCES visits ON "
+            u"UPDATE CASCADE, part TEXT); INSERT INTO visits VALUES (1, 'tower'); "
+            u"INSERT INTO parts VALUES (1, 1, 'lamp'), (2, 1, 'door')");
+        RFRowframe& visits = *parent->instance->report;
+        visits.table->connection.login = database.login();
+        visits.table->updatesKeyInPlace = true;
+        ASSERT_EQ(retrieve(), 1);
+        forEachVisit(visits.instance, [](RFRowframe& parts) {
+            parts.DeleteRow(2);
+            put(parts, 3, RFValueView::ofText(u"rope"));
+        });
+        put(visits, 1, RFValueView::ofLong(7));
+        EXPECT_EQ(visits.Update(), 0);
+        forEachVisit(visits.instance, [](RFRowframe& parts) {
+            EXPECT_EQ(parts.Update(), 0);
+            EXPECT_EQ(parts.instance.columns->primary.item(0, 2).asNumber(), 7);
+        });
+        EXPECT_EQ(database.query(u"SELECT * FROM parts"), "1|7|rope\n") << keyOfParts;
+    }
 }
 
 // The database would delete a colleague's part together with the visit.

@@ -1,5 +1,6 @@
 #include "rf/data/database/update/update.h"
 
+#include "rf/data/database/update/cascades.h"
 #include "rf/data/database/update/conflicts.h"
 #include "rf/data/database/update/lost_answers.h"
 #include "rf/data/database/update/plain_reason.h"
@@ -237,6 +238,8 @@ RFUpdateFailure RFUpdateDbi::writeRows() {
         m_attempt->work.leftOut.insert(refused.id);
     for (const RFRow* row : rowsThatWait())
         m_attempt->work.leftOut.insert(row->id);
+    if (m_report.instance.isNestedChild)
+        rfFollowCascade(m_attempt->work);
     if (RFUpdateFailure failure = rfLearnWhatIsSaved(m_attempt->work, m_asksAll))
         return failure;
     RFRowWriter writer(m_attempt->work);

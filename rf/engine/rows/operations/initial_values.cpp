@@ -107,6 +107,12 @@ RFRow& rfTableAppendInitialRow(RFColumnTable& table, RFBufferKind kind, RFEmptyI
     return row;
 }
 
+std::optional<RFValue> rfArgumentOf(const RFColumnTable& table, int column) {
+    return argumentNamed(table, table.columns[size_t(column)].initial)
+               ? std::optional(rfColumnInitialValue(table, column, RFEmptyInitial::isText))
+               : std::nullopt;
+}
+
 void rfFollowArguments(RFColumnTable& table, const std::vector<RFRetrievalArgument>& before) {
     for (int column = 1; column < table.count(); column++) {
         const RFRetrievalArgument* const argument = argumentNamed(table, table.columns[size_t(column)].initial);

@@ -16,5 +16,7 @@ std::u16string rfInitialText(std::u16string_view value);
 RFRow& rfTableAppendInitialRow(RFColumnTable& table, RFBufferKind buffer,
                                RFEmptyInitial empty = RFEmptyInitial::isNullWhenEditedSo);
 
+// The value of the argument with which new rows begin in this column. Nothing where there is none.
+std::optional<RFValue> rfArgumentOf(const RFColumnTable& table, int column);
 // The arguments have other values now than `before`: new rows that had begun with those follow them.
 void rfFollowArguments(RFColumnTable& table, const std::vector<RFRetrievalArgument>& before);
