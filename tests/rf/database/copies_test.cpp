@@ -955,6 +955,38 @@ TEST_P(Copies, WhatAColleagueHandsBackDoesNotReplaceWhatWasSavedSince) {
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "later added " : "1 later added "), 1);
 }
 
+// And where its first writer has drawn anew since, the colleague's drawing waits until somebody has seen that.
+TEST_P(Copies, ADrawingThatAColleagueAddsIsNotLostBehindALaterOne) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    const Report colleague = open();
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    colleague->columns->primary.changeBlob(0, 4, "theirs");
+    m_client->columns->primary.changeBlob(0, 4, "mine");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    hear(changesOf(*colleague));
+    EXPECT_EQ(seen().count(GetParam().isNumbered ? "mine a theirs" : "1 mine a theirs"), 1);
+    EXPECT_EQ(send()->report->Update(), -1);
+}
+
+// Its user has gone on with an older file. The colleague has the only copy of what stood in the newer one.
+TEST_P(Copies, WhatAColleagueHandsBackComesIntoAnOlderFile) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    const std::string kept = *rfGetFullState(*m_client);
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    const Report colleague = open();
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    m_client = rfLoadFullState(rfExtensions(), nullptr, kept, nullptr).instance;
+    hear(changesOf(*colleague));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine a " : "1 mine a "), 1);
+}
+
 // The signature was never changed by the user, and comes anew with the conflict of another item.
 TEST_P(Copies, ASignatureThatCameWithAConflictIsNotWritten) {
     begin();

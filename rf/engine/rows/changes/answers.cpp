@@ -120,11 +120,11 @@ void RFAnswers::noteAnswer(const RFRowLabel& own) {
 }
 
 void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target,
-                           const std::function<bool(int column)>& isOwnOlder) {
+                           const std::set<int>& ownOlder) {
     const RFRowPlace place = m_merged.find(own.number);
     const RFRowAccount& account = m_ledger.account(own.number);
     if (place && own.version <= std::max(account.answered, account.replaced))
-        return takeAdded(place, record, isOwnOlder);
+        return takeAdded(place, record, ownOlder);
     if (!place)
         return;
     m_ledger.openAccount(own.number).replaced = own.version;
@@ -144,8 +144,7 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
 
 // A colleague has worked on in the row since others have answered for it here. What nobody has changed here since the
 // colleague saw it follows.
-void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record,
-                          const std::function<bool(int column)>& isOwnOlder) {
+void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record, const std::set<int>& ownOlder) {
     if (record.isDeleted() || place.buffer == &m_merged.table.deleted)
         return;
     const auto wasHere = [&](const auto& each) { // also before the database has made something else of it
@@ -153,7 +152,7 @@ void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record,
                m_ledger.account(place.row().id).past.has(each.first, each.second);
     };
     for (int column = 1; column < int(record.items.size()); column++) {
-        if (isOwnOlder(column))
+        if (ownOlder.contains(column))
             continue;
         const RFItemRecord& item = record.items[size_t(column)];
         const RFValueView now = place.now(column);
@@ -169,9 +168,11 @@ void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record,
         const RFBlobCell* const cell = rfBlobCell(place.row().item(column));
         const std::string here = cell ? cell->content.read().value_or("") : "";
         const auto known = record.notes.earlier.blobs.find(column);
-        if (here != *item.blob && !(cell && cell->isChanged) && known != record.notes.earlier.blobs.end() &&
-            std::ranges::count(known->second, rfBlobDigest(here)) > 0)
-            place.buffer->changeBlob(place.index, column, *item.blob);
+        if (here == *item.blob || (cell && cell->isChanged) || known == record.notes.earlier.blobs.end())
+            continue;
+        place.buffer->changeBlob(place.index, column, *item.blob);
+        if (std::ranges::count(known->second, rfBlobDigest(here)) == 0) // the colleague has to see that first
+            rfMakeBlobCell(place.row().item(column)).expected = known->second;
     }
 }
 

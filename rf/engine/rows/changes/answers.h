@@ -11,9 +11,9 @@ public:
     // The database has the row as it was in this version.
     void hear(const RFRowLabel& own, const RFRowRecord& record);
     // The row could not be saved, and was changed. That replaces what was done here meanwhile, but only once. Later it
-    // adds what `isOwnOlder` does not tell to have been set here before, by columns.
+    // adds what was not set here before: `ownOlder` names the columns of that.
     void takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target,
-                    const std::function<bool(int column)>& isOwnOlder);
+                    const std::set<int>& ownOlder);
     // The row could not be saved, because somebody else had changed it. The record tells what the database has.
     void hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record);
     // Whether the record has the row as it was sent. Older releases do not tell that they have changed it.
@@ -24,8 +24,7 @@ private:
 
     RFSentVersion forgottenVersion(const RFRowPlace& place, const Items& items) const;
     void hearOfUnwanted(const RFRowLabel& own, const RFRowRecord& record, RFSentVersion saved);
-    void takeAdded(const RFRowPlace& place, const RFRowRecord& record,
-                   const std::function<bool(int column)>& isOwnOlder);
+    void takeAdded(const RFRowPlace& place, const RFRowRecord& record, const std::set<int>& ownOlder);
     void takeFilledIn(const RFRowPlace& place, const RFRowRecord& record, RFSentVersion& saved) const;
     bool isChanged(const RFRow& row) const;
     std::set<int> contestedBy(const Items& found, const RFRowPlace& place) const;

@@ -124,6 +124,13 @@ bool RFRowLedger::isAsItWasOpened(const RFRow& row) const {
     return row.flags.word() == 0 && !m_former.empty() && row.id <= m_former.back().lastNumber;
 }
 
+bool RFRowLedger::hasHad(const RFRow& row, uint64_t copy, int32_t version) const {
+    if (copy == m_name || isAsItWasOpened(row))
+        return version <= row.changes;
+    const std::optional<RFRowOrigin>& origin = account(row.id).origin;
+    return origin && version <= origin->changes;
+}
+
 // A file may be opened twice, and its rows changed in other ways each time. No two such versions have the same number.
 int32_t RFRowLedger::firstStep() {
     constexpr uint64_t kLongest = 1 << 16;

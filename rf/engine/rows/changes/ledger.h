@@ -236,6 +236,9 @@ public:
     bool isKnownAsItIs(const RFRow& row) const { return has(row, {RFRowStanding::sent, RFRowStanding::taken}); }
     // The row as other copies know it in this version. There may be no row any more.
     std::optional<RFSentVersion> version(int32_t id, const RFRow*, int32_t version) const;
+    // Whether a version that this copy has made, or one that it was before, is not newer than the row here. What the
+    // other ones have made since this one was opened is somebody else's.
+    bool hasHad(const RFRow&, uint64_t copy, int32_t version) const;
     RFItemAuthor authorOf(const RFRow&, int column);
     std::map<int, RFItemAuthor> authorsOf(const RFRow&); // by columns, of all changed items
     bool isChanged(const RFRow&, int column) const;

@@ -127,6 +127,11 @@ private:
         const std::optional<RFRowOrigin>& origin = m_ledger.account(*number).origin;
         const bool isKnown = told->copy == m_ledger.name() ||
                              (origin && told->copy == origin->label.copy && told->version <= origin->changes);
+        // A colleague hands on what its user had changed, and this copy was opened from an older file.
+        const bool isHandedOn =
+            record.notes.number != 0 && record.notes.name && !record.isSaved() && !record.notes.isRefused;
+        if (const Place place = m_merged.find(*number); !isKnown && isHandedOn && place && !place.row().isUnsaved())
+            return std::nullopt;
         return Label{m_ledger.name(), isKnown ? *number : 0, told->version};
     }
     // An older release may give back what it got, or tell that it is saved.
@@ -147,9 +152,9 @@ private:
             m_heard.insert(own.number);
             return m_answers.hear(own, record);
         }
-        if (record.notes.isEdited || (m_isUnnamed && !m_answers.isAsItWasSent(own, record)))
-            m_answers.takeEdited(own, record, *m_target,
-                                 [&](int column) { return isOwnOlder(m_merged.find(own.number), record, column); });
+        const Place place = m_merged.find(own.number);
+        if (place && (record.notes.isEdited || (m_isUnnamed && !m_answers.isAsItWasSent(own, record))))
+            m_answers.takeEdited(own, record, *m_target, ownOlderItems(place.row(), record));
     }
 
     // A new row of which the sender has not heard may have been saved by the process before it.
@@ -521,7 +526,7 @@ private:
     void write(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record, bool isNew, bool isMade,
                bool isUnheard) {
         RFRow& row = place.row();
-        const bool isSettled = !row.isUnsaved();
+        const std::set<int> ownOlder = row.isUnsaved() ? std::set<int>() : ownOlderItems(row, record);
         restore(place);
         m_rows.beginChange(row);
         RFEarlierItems& past = m_ledger.openAccount(row.id).past;
@@ -540,7 +545,7 @@ private:
             else if (m_rows.written.has(row.id))
                 writeOnto(place, column, record);
             else
-                writeStored(place, column, record, isUnheard, isSettled);
+                writeStored(place, column, record, isUnheard, ownOlder.contains(column));
         }
         for (const auto& [column, known] : record.notes.earlier.blobs)
             if (record.isDeleted())
@@ -554,13 +559,13 @@ private:
         m_named.insert(row.id);
     }
 
-    void writeStored(const Place& place, int column, const RFRowRecord& record, bool isUnheard, bool isSettled) {
+    void writeStored(const Place& place, int column, const RFRowRecord& record, bool isUnheard, bool isOwnOlder) {
         const RFItemRecord& item = record.items[size_t(column)];
         if (isFilledIn(record, column))
             return;
         // The row was found by its key. Nobody may change that key by saying that the row has another one already.
         const bool isKey = rfIsKey(m_table.columns[size_t(column)]);
-        if (item.original && isSettled && isOwnOlder(place, record, column))
+        if (item.original && isOwnOlder)
             return;
         if (item.original && !m_ledger.saves)
             m_ledger.openAccount(place.row().id).shown.try_emplace(column, place.stored(column));
@@ -584,11 +589,14 @@ private:
         place.buffer->SetItem(place.index, column, item.value);
     }
 
-    // A colleague hands back what was set here, and was saved since, or replaced.
-    bool isOwnOlder(const Place& place, const RFRowRecord& record, int column) const {
-        const auto author = record.notes.authors.find(column);
-        return author != record.notes.authors.end() && m_ownNames.contains(author->second.copy) &&
-               author->second.version < place.row().changes;
+    // Columns in which a colleague hands back what was set here, and was saved since, or replaced.
+    std::set<int> ownOlderItems(const RFRow& row, const RFRowRecord& record) const {
+        std::set<int> columns;
+        for (const auto& [column, author] : record.notes.authors)
+            if (const auto own = m_ownNames.find(author.copy); own != m_ownNames.end())
+                if (m_ledger.hasHad(row, own->second, author.version))
+                    columns.insert(column);
+        return columns;
     }
     // Whether the row is as it was saved for the same sender, who has not heard of that. What differs from the sender's
     // row then was filled in by the database.
