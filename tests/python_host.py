@@ -597,12 +597,12 @@ class Hosts(unittest.TestCase):
             return subprocess.run([program, *words, "--db", database, "-o", f"{folder}/{person}.kvr"],
                                   env=environment, capture_output=True, text=True).stderr
 
-        def enter(person, subject):
+        def enter(person, subject, km=21):
             file = f"{folder}/{person}.kvr"
             with rf.made(rf.rfLoadFile(file, None)) as visits:
                 rf.rfLoadUnsavedData(file, visits.GetWindow())
                 row = visits.RowCount() or visits.InsertRow(0)
-                visits.customer[row], visits.km[row], visits.subject[row] = "K-7", 21, subject
+                visits.customer[row], visits.km[row], visits.subject[row] = "K-7", km, subject
                 self.assertGreaterEqual(rf.rfSaveAs(visits.GetWindow(), file, 12, 0), 0)
 
         with contextlib.closing(sqlite3.connect(database)) as tables:
@@ -616,6 +616,14 @@ class Hosts(unittest.TestCase):
             enter("ben", "Pump")
             self.assertEqual(run("ben", folder + "/ben.kvr", "--update"), "")
             self.assertEqual(tables.execute("select subject from visits").fetchall(), [("Boiler",), ("Pump",)])
+            # What the select wants of all its rows does not make two of them alike.
+            tables.execute("alter table visits add technician text")
+            for person, subject, km in ("anna", "Lamp", 5), ("ben", "Door", 8):
+                run(person, "--select", "select * from visits where technician = :technician", "--arg", "zoe")
+                enter(person, subject, km)
+            for person in "anna", "ben":
+                self.assertEqual(run(person, f"{folder}/{person}.kvr", "--update"), "")
+            self.assertEqual(tables.execute("select count(*) from visits where technician = 'zoe'").fetchone(), (2,))
 
     def test_the_driver_module_makes_every_connection_of_its_road(self):
         folder = self.enterContext(tempfile.TemporaryDirectory())

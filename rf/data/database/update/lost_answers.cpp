@@ -5,6 +5,7 @@
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/changes/saved_row.h"
 #include "rf/engine/rows/changes/sent_rows.h"
+#include "rf/engine/rows/operations/initial_values.h"
 
 #include <algorithm>
 #include <ranges>
@@ -448,7 +449,7 @@ private:
         return isFound;
     }
     // Whether more speaks for the same row than against it. What rows have that the sender knew before tells nothing,
-    // and neither do days and times.
+    // and neither do days and times, nor what the select wants of all its rows.
     bool isAlike(const RFUpdatedRow& row, const std::vector<RFValue>& stored, const Likeness& likeness) {
         int telling = 0;
         for (int column = 1; column < m_work.columns.count(); column++)
@@ -459,6 +460,8 @@ private:
         return telling > 0 && telling >= likeness.others;
     }
     bool isCommon(const RFUpdatedRow& row, int column, const RFValueView& value) const {
+        if (const auto wanted = rfArgumentOf(m_work.columns, column); wanted && rfIsSameValue(*wanted, value))
+            return true;
         const int numbered = numberedColumn();
         const double newest = std::stod(m_ledger.account(row.row().id).newestNumber);
         const auto has = [&](const RFDataBuffer& buffer, int index) {
