@@ -1380,15 +1380,20 @@ TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
         {american, "a\n$1.50\n2 EUR\n", "line 3: \"2 EUR\" is not valid for a: the amounts above it are in $"},
         {american, "a;b;n\n\"1,250\";1.250;3.0\n", "1250|1.25|3\n"},
         {german, "Use, in litres\n\na;b;n\n1,719;1;1\n", "1.719|1|1\n"}, // the commas of a title say nothing
-        {american, "a;b\n45 s;1\n", "line 2: \"45 s\" is not valid for a: numbers are written like 1,234.5 here"},
-        {american, "a;b\n38 S;1\n", "line 2: \"38 S\" is not valid for a: numbers are written like 1,234.5 here"},
-        {american, "a;b\n61.5 dB;1\n", "line 2: \"61.5 dB\" is not valid for a: numbers are written like 1,234.5 here"},
+        {american, "a;b\n45 s;1\n",
+         "line 2: \"45 s\" is not valid for a: a number with \"s\" behind it. If it is 45: select a as \"a +\""},
+        {american, "a;b\n38 S;1\n",
+         "line 2: \"38 S\" is not valid for a: a number with \"S\" behind it. If it is 38: select a as \"a +\""},
+        {american, "a;b\n61.5 dB;1\n",
+         "line 2: \"61.5 dB\" is not valid for a: a number with \"dB\" behind it. If it is 61.5: select a as \"a +\""},
         {german, "a;b\n1 234 567,89;1'234'567.89\n", "1234567.89|1234567.89|null\n"},
         // As banks write what they take and give
         {german, "a;b\n1.250,50 S;12.50 DR\n2,50H;3.5CR\n4,5+;5 EUR S\n500,- S;5\n",
          "-1250.5|-12.5|null\n2.5|3.5|null\n4.5|-5|null\n-500|5|null\n"},
         {american, "a;b\n\"1,23,456.00 Dr\";2 Cr\n", "-123456|2|null\n"},
-        {german, "a;b\n-12,50 S;1\n", "line 2: \"-12,50 S\" is not valid for a: numbers are written like 1.234,5 here"},
+        {german, "a;b\n-12,50 S;1\n",
+         "line 2: \"-12,50 S\" is not valid for a: a number with \"S\" behind it. If it is -12,50: select a as \"a "
+         "+\""},
         {german, "a;b\n -   ;-\n2,5;- \u20AC\n", "null|null|null\n2.5|0|null\n"}, // as spreadsheets show zero
         {german, "a;b\n19%;1\n7%;0,5\n", "0.19|1|null\n0.07|0.5|null\n"},
         {german, "a\n19%\n7\n",

@@ -81,6 +81,7 @@ bool RFFieldValues::put(const RFImportTarget& target, const RFAmountSigns::Amoun
     m_field = amount.field;
     m_column = target.column;
     m_type = m_items.typeOf(m_column);
+    m_said = target.said;
     const std::u16string_view text = value.text;
     const bool isDateTime = rfIsDateTime(m_type), isCode = m_items.isCode(m_column, text);
     if ((value.kind == Kind::text && rfMeansNothing(text, m_type) && !isCode) || (isDateTime && isSaidBeside()))
@@ -294,11 +295,11 @@ RFFieldValues::Reading RFFieldValues::readAmount(std::u16string_view text) {
         // "zł" and "PLN" are one in Poland.
         const auto isIt = [&](std::u16string_view name) { return ShrEqualsIgnoringCase(name, readings.currency); };
         const bool isOwn = std::ranges::any_of(shrCurrencyNames(m_region), isIt);
-        const std::u16string& currency = isOwn ? m_region.currencySymbol : readings.currency;
-        const std::u16string& known = m_currencies.try_emplace(m_field, currency).first->second;
-        if (known != currency)
-            return {{}, u"the amounts above it are in " + known};
+        if (const std::u16string other = otherUnit(isOwn ? m_region.currencySymbol : readings.currency); !other.empty())
+            return {{}, u"the amounts above it are in " + other};
     }
+    if (!readings.withPoint && !readings.withComma)
+        return readWithUnit(text);
     const auto inRegion = [this](std::u16string number) {
         std::ranges::replace(number, u'.', m_region.decimalPoint);
         return number;
@@ -334,6 +335,29 @@ RFFieldValues::Reading RFFieldValues::readAmount(std::u16string_view text) {
           text, inRegion(*usual), inRegion(*other));
     // no more than zeros
     return {inRegion(isTooFine && digitsKept == 0 ? usual->substr(0, usual->find(u'.')) : *usual)};
+}
+
+std::u16string RFFieldValues::otherUnit(const std::u16string& unit) {
+    const std::u16string& known = m_units.try_emplace(m_field, unit).first->second;
+    return known == unit ? u"" : known;
+}
+
+// "8 K" may be 8, or thousands. The select says whether numbers are right as they stand.
+RFFieldValues::Reading RFFieldValues::readWithUnit(std::u16string_view text) {
+    const size_t end = text.find_last_of(u"0123456789") + 1;
+    const std::u16string number(text.substr(0, end)), unit(ShrTrim(text.substr(end)));
+    const ShrNumberReadings readings = rfReadNumberOfFile(number, m_items.digitsKept(m_column) == 0, m_region);
+    if (unit.empty() || !std::ranges::all_of(unit, ShrIsAlphabetic) || (!readings.withPoint && !readings.withComma))
+        return {std::u16string(text)};
+    RFSelectAnswer answer = m_said.value_or(RFSelectAnswer{.field = m_rows.names[m_field]});
+    if (!answer.isRight) {
+        answer.isRight = true;
+        return {{},
+                u"a number with \"" + unit + u"\" behind it. If it is " + number + u": " +
+                    rfSelectAs(m_report, {{m_column, answer.name()}})};
+    }
+    const std::u16string other = otherUnit(unit);
+    return other.empty() ? readAmount(number) : Reading{{}, u"the numbers above it are in " + other};
 }
 
 // Of seconds since 1970, or of milliseconds.

@@ -43,6 +43,8 @@ private:
     Reading readDate(std::u16string_view text);
     Reading readAmount(std::u16string_view text);
     Reading readNumber(std::u16string_view text);
+    Reading readWithUnit(std::u16string_view text);
+    std::u16string otherUnit(const std::u16string& unit); // that stands above it, if any
     std::u16string readMoment(std::u16string_view count);
     bool putNumber(int sign, std::u16string_view text);
     bool putReading(std::u16string_view text, const Reading& reading);
@@ -58,6 +60,7 @@ private:
     size_t m_field = 0; // that is read now
     int m_column = 0;   // that it goes to
     RFValueType m_type = RFValueType::none;
-    std::map<size_t, std::u16string> m_currencies; // by field
+    std::optional<RFSelectAnswer> m_said;
+    std::map<size_t, std::u16string> m_units; // by field: "EUR", "kg"
     std::set<const RFGuess*> m_told;
 };
