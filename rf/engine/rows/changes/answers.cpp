@@ -113,7 +113,6 @@ void RFAnswers::noteAnswer(const RFRowLabel& own) {
         return;
     RFRowAccount& account = m_ledger.openAccount(own.number);
     account.answered = std::max(account.answered, own.version);
-    account.wasRequested = false;
     account.unanswered.erase(account.unanswered.begin(), account.unanswered.upper_bound(own.version));
     account.earlier = {};
     account.shown.clear();

@@ -338,7 +338,6 @@ void RFRowLedger::noteRequested(const RFRow& row) {
     if (row.flags.has(RFRowFlag::excluded) && account.requested != row.changes)
         account.deletions.push_back(row.changes);
     account.requested = row.changes;
-    account.wasRequested = true;
 }
 
 void RFRowLedger::refuse(const RFRowLabel& row, RFRowVersion found) {
@@ -368,7 +367,6 @@ void RFRowLedger::forgetRefusals(uint64_t copy, const std::map<int32_t, bool>& n
 void RFRowLedger::noteRefusal(const RFRow& row, int32_t version, const std::set<int>& contested) {
     RFRowAccount& account = m_accounts[row.id];
     account.answered = std::max(account.answered, version);
-    account.wasRequested = false;
     // A colleague who was given the changes may save them yet.
     if (!row.isNew() && isKnownAsItIs(row))
         noteEarlier(row);

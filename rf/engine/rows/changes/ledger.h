@@ -120,8 +120,7 @@ struct RFRowAccount {
     int32_t replaced = RFRow::kNever;            // the last version in whose place the saving copy put its own
     // The version in which it was refused, because others had changed the row.
     int32_t refused = RFRow::kNever;
-    std::set<int> contested;   // columns that they had changed, too, and nobody has set again since
-    bool wasRequested = false; // others were to save it, and nobody has answered
+    std::set<int> contested; // columns that they had changed, too, and nobody has set again since
     RFOtherSavers savers = RFOtherSavers::none;
     // Of a new row: the highest number that its copy knew when others were first told of it. If the database has the
     // row, it has a higher one.

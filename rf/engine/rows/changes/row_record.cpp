@@ -151,7 +151,7 @@ enum class Note : uint8_t {
     refused = 16,
     inState = 32,
     tellsSent = 64, // unlike older releases, whose rows may have been sent without a word of it
-    requested = 128,
+    // 128 stands in some files, and means nothing any more.
 };
 
 // The column of an item that travels; a stream that names another one is not sound.
@@ -274,7 +274,6 @@ void rfWriteNotes(RF_MI_DATA_BLOB& stream, const RFRowNotes& notes) {
     told.set(Note::saved, !notes.saved.empty());
     told.set(Note::refused, notes.isRefused);
     told.set(Note::inState, notes.wasInState);
-    told.set(Note::requested, notes.wasRequested);
     told.set(Note::tellsSent);
     stream.writeByte(uint8_t(told.word()));
     stream.WriteInt32(notes.number);
@@ -320,7 +319,6 @@ RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueTy
     RFRowNotes notes;
     notes.isEdited = told.has(Note::edited);
     notes.wasSent = told.has(Note::sent) || !told.has(Note::tellsSent);
-    notes.wasRequested = told.has(Note::requested);
     notes.isRefused = told.has(Note::refused);
     notes.wasInState = told.has(Note::inState);
     notes.number = readCount(stream);

@@ -19,7 +19,6 @@ struct RFRowNotes {
     std::optional<RFRowLabel> origin = {};    // for the one that it came from
     bool isEdited = false;                    // since it came from there, or it came from no other copy
     bool wasSent = false;                     // to be saved, and nobody has answered
-    bool wasRequested = false;                // the same, and not only in a backup
     bool wasInState = false;                  // as it is now: in a backup, or to be saved
     bool isRefused = false;                   // others had changed it, or have done so since it was saved
     RFEarlierItems earlier = {};              // what may be stored by now

@@ -201,7 +201,6 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
                      .version = row.changes,
                      .isEdited = !account.origin || row.changes != account.origin->changes,
                      .wasSent = account.awaitsAnswer() || !account.unanswered.empty(),
-                     .wasRequested = account.wasRequested,
                      .isRefused = ledger.isRefused(row)};
     if (account.origin) {
         notes.origin = account.origin->label;

@@ -115,7 +115,6 @@ void takeNotes(RFRow& row, const RFRowNotes& notes, RFRowLedger& ledger) {
             !wasSent && RFReceipts::isOfThisMachine(ledger.savedBy) ? RFOtherSavers::replayed : RFOtherSavers::others;
     account.mayBeAny = true;
     account.deletions = notes.deletions;
-    account.wasRequested = notes.wasRequested;
     if (notes.wasSent)
         account.requested = row.changes;
     if (notes.isRefused)
