@@ -1004,6 +1004,11 @@ class Offices(unittest.TestCase):
         self.assertEqual(self.office.Retrieve(0, []), 1)
         self.save(self.laptop)
         self.assertIsNone(self.send(self.laptop))
+        rf.rfSaveAs(self.laptop.GetWindow(), file := self.file + ".kvr", 12, 0)
+        rf.rfLoadUnsavedData(file, self.colleague.GetWindow())  # who opens the report file knows the row as well
+        self.colleague.title[1] = "tower"
+        self.save(self.colleague)
+        self.assertEqual(self.jobs()[0], ("tower", 9))
         self.laptop.DeleteRow(1)
         self.save(self.laptop)
         self.assertEqual(self.jobs(), [("door", 2)])

@@ -25,8 +25,8 @@ constexpr Elements kFiltered = {RFBufferKind::filtered, u"data_filtered", u"nest
                                 u"original_data_filtered"};
 constexpr std::string_view kNoRows("\0\0\0\0", 4);    // stands for a stream without rows
 constexpr std::u16string_view kNotes = u"data_notes"; // of rows with their status
-// The rows once more, with their status, as long as nobody has saved their changes: empty when all is saved. Older
-// releases pass over it, and their files have none.
+// The rows once more, with their status and their names, when there is anything that nobody has saved, or that others
+// have saved by these names: empty otherwise. Older releases pass over it, and their files have none.
 constexpr std::u16string_view kUnsaved = u"unsaved";
 
 // What was ended before it was done, by a character each.
@@ -97,6 +97,12 @@ void markUnsavedRows(RFColumnTable& table) {
         }
 }
 
+// Others may have saved some of the rows, and know these by their names.
+bool areRowsNamed(const RFRowLedger& ledger) {
+    return !ledger.accounts().empty() ||
+           std::ranges::any_of(ledger.formerCopies(), [](const RFFormerCopy& copy) { return copy.lastNumber > 0; });
+}
+
 bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatus) {
     for (const Elements& elements : {kPrimary, kDeleted, kFiltered})
         if (const auto stream = storage.findStream(elements.rows))
@@ -157,7 +163,7 @@ bool rfKVRWriteData(ShrStorage& storage, RFInstance& instance, bool withStatus) 
     if (withStatus)
         return true;
     ShrStorage& unsaved = storage.createStorage(kUnsaved);
-    if (!rfKVRHasUnsavedRows(instance))
+    if (!rfKVRHasUnsavedRows(instance) && !areRowsNamed(rfKVRSavedTable(instance).rows().ledger))
         return true;
     unsaved.takesProducers = storage.takesProducers;
     return rfKVRWriteData(unsaved, instance, true);
