@@ -17,6 +17,7 @@ import os
 import pathlib
 import pickle
 import random
+import re
 import shutil
 import sqlite3
 import struct
@@ -55,6 +56,11 @@ def check(what, *wrong):
 def drawn(text):
     """Ink that holds the text."""
     return b"RFIK\1\0" + text.encode().ljust(4) + struct.pack("<HHBBBIiiH", 100, 100, 0, 0, 0, 1, 9, 9, 500)
+
+
+def named_in(why):
+    """The titles, and other words: B20 is no part of B200."""
+    return set(re.findall(r"\w+", why or ""))
 
 
 def is_typed(text):
@@ -253,7 +259,7 @@ class Person:
     def __init__(self, name):
         self.name, self.requests, self.answers, self.copy = name, [], [], None
         self.refused = set()  # titles of rows that nobody has set since
-        self.found = {}  # by titles, the ink that the table had when the row was refused
+        self.found = {}  # by titles, the ink that the office may have had when the row was refused
         self.left = set()  # titles of rows that were given up here: somebody may change them before that is sent
         self.begin()
         self.morning(None)
@@ -319,6 +325,9 @@ class Person:
     def place(self, title):
         return self.copy.Find(f"title = '{title}'", 1, self.copy.RowCount())
 
+    def is_new(self, title):
+        return rf.rfGetItemStatus(self.copy.GetWindow(), self.place(title), 0, 0) > 1
+
     def titles(self):
         return [self.copy.title[place] for place in range(1, self.copy.RowCount() + 1)]
 
@@ -373,15 +382,14 @@ class Person:
 
     def drop(self, title):
         WORLD.unwanted[title].update(*(self.seen[title, item] for item in ITEMS))
-        is_new = rf.rfGetItemStatus(self.copy.GetWindow(), self.place(title), 0, 0) > 1
-        if not (is_new and WORLD.is_far):  # nobody can know by which number another machine has saved a new row
+        if not (self.is_new(title) and WORLD.is_far):  # nobody can know by which number another machine has saved a new row
             self.deleted.add(title)
         WORLD.deleters[title].add(self.name)
         self.give_up(title)
         return f"{title} is deleted"
 
     def give_up(self, title):
-        """The row leaves this copy, and stays in the table."""
+        """The new row leaves this copy. If the table has it, it stays there."""
         self.copy.DeleteRow(self.place(title))
         self.left.add(title)
         self.typed = {key: text for key, text in self.typed.items() if key[0] != title}
@@ -442,8 +450,9 @@ class Person:
         self.typed = {key: text for key, text in self.typed.items() if key[0] in self.titles() or other.name not in WORLD.deleters[key[0]]}
         self.typed.update({key: text for key, text in other.typed.items() if key[0][0] == "J" or self.name not in WORLD.deleters[key[0]]})
         self.deleted |= other.deleted
-        for key, texts in other.seen.items():
-            self.seen[key] |= texts
+        for (title, item), texts in other.seen.items():  # of other rows nothing comes, and ink only when it was changed
+            if title in other.touched() and (item != "ink" or (title, item) in other.typed):
+                self.seen[title, item] |= texts
         return f"{other.name}'s changes go on here"
 
     def send(self, rnd, is_answered=True, times=1, is_kept=True, is_held=False):
@@ -453,7 +462,7 @@ class Person:
         for _ in range(times * bool(request)):
             copy, why = self.office.save(request, {*self.typed.values()})
             check("somebody is refused without a reason", [why] * bool(why and not reasons))
-            self.refused |= {title for title in self.touched() if title in (why or "")}
+            self.refused |= self.touched() & named_in(why)
             self.hear(why or "")
             way = f"sent{FORMS[type(request)]}, {f'and refused: {why}' if why else 'and saved'}"
         if request and not is_held:
@@ -466,7 +475,7 @@ class Person:
                 takes(self.copy, self.answers[-1])
                 way += "; answered"
                 # A row that was never there may still come from somebody else who has it, and what they have added to it stays.
-                self.deleted = {title for title in self.deleted & WORLD.table.keys() if title[0] == "J" or title not in (why or "")}
+                self.deleted = {title for title in self.deleted & WORLD.table.keys() if title[0] == "J" or title not in named_in(why)}
         if request and why and is_answered:
             way += self.mend(why, rnd)
         return way
@@ -488,6 +497,7 @@ class Person:
         why = rf.rfGetFailure() if self.copy.Update(0, 0) != 0 else None
         check("somebody is refused without a reason", [why] * bool(why and not reasons))
         self.hear(why or "")
+        self.deleted &= WORLD.table.keys()  # the same row may still come from another machine that has it as a new one
         self.open(self.state())
         return f"the file is saved{f', and refused: {why}{self.mend(why, None)}' if why else ''}"
 
@@ -508,10 +518,11 @@ class Person:
         return unseen + gone + doubts + list(self.refused & rows) + [text for text in self.typed.values() if "bad" in text] + [1] * bool(WORLD.held)
 
     def hear(self, why):
-        """What was committed meanwhile may be the reason. Until somebody corrects the row, its conflict is told as it was then."""
+        """What was committed meanwhile may be the reason, or what the office has written in a transaction that is not over. Until
+        somebody corrects the row, its conflict is told as it was then."""
         WORLD.look()
         if "after it was read here" in why:
-            self.found.update((title, items["ink"]) for title, items in WORLD.table.items() if title in why)
+            self.found.update((title, {WORLD.table[title]["ink"], *WORLD.written}) for title in WORLD.table.keys() & named_in(why))
 
     def mend(self, why, rnd):
         """What the manual advises."""
@@ -519,7 +530,7 @@ class Person:
         parts = [f"{parts[n - 1]} {part}" if part.startswith("The same holds") else part for n, part in enumerate(parts)]
         self.see()
         for (title, item), text in list(self.typed.items()):
-            reason = " ".join(part for part in parts if title in part)
+            reason = " ".join(part for part in parts if title in named_in(part))
             if self.place(title) <= 0 or not reason:
                 continue
             if "bad" in text:
@@ -527,10 +538,10 @@ class Person:
             elif "saved before" in reason and title not in WORLD.table:
                 done.append(self.put(title, item, self.value()) if item != "title" else "")
             elif title in WORLD.gone or any(words in reason for words in ("deleted the row", "saved before", "has the same", "not retrieved")):
-                done.append(self.give_up(title))
+                done.append(self.give_up(title) if self.is_new(title) else self.drop(title))
             elif "changed" in reason and item != "title":
                 if item == "ink":  # which nobody can ask for, but the message names it
-                    self.seen[title, item].add(self.found.get(title, WORLD.table[title][item]))
+                    self.seen[title, item] |= self.found.get(title, {WORLD.table[title][item]})
                 done.append(self.put(title, item, self.value()))
         return f"; {', '.join(done) or 'it waits'}"
 
