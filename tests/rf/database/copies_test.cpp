@@ -1686,6 +1686,8 @@ TEST_P(Copies, WhatATriggerHasMadeIsNoConflictAlthoughTheAnswerGotLost) {
         u"create trigger stamps after update of name on t begin update t set note = new.name where id = new.id; end");
     begin();
     for (const char16_t* const name : {u"first", u"second", u"third"}) {
+        if (name == std::u16string_view(u"third"))
+            restartServer();
         m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
         EXPECT_EQ(send()->report->Update(), 0) << m_message;
     }

@@ -82,8 +82,8 @@ private:
         bool isAnyNews = false;
         for (int column = 1; column < int(saved.written().size()); column++)
             isAnyNews |= saved.written()[size_t(column)].type() != RFValueType::none && isNews(column);
-        for (const auto& [column, made] : saved.made())
-            isAnyNews |= !row.hasOriginal(column) && !rfIsSameValue(updated.now(column), made);
+        for (int column = 1; column < m_work.columns.count(); column++)
+            isAnyNews |= !row.hasOriginal(column) && saved.isMade(column) && !saved.isMade(column, updated.now(column));
         if (account.mayBeSaved() || isAnyNews || m_asksAll || isAnySaved(updated, saved))
             learnOfStored(updated, saved);
         return std::nullopt;
@@ -512,7 +512,7 @@ private:
         std::vector<int> columns;
         for (int column = 1; column < m_work.columns.count(); column++)
             if (isWritten(column) && std::ranges::count(keys, column) == 0 &&
-                (row.row().hasOriginal(column) || !sentIn(column, earlier).empty() || saved.made().contains(column)))
+                (row.row().hasOriginal(column) || !sentIn(column, earlier).empty() || saved.isMade(column)))
                 columns.push_back(column);
         const auto found =
             columns.empty() ? RFStatementRunner::Found() : m_work.findNow(row, RFValueVersion::original, columns);
@@ -525,8 +525,7 @@ private:
             const auto isFound = [&](const RFValueView& value) {
                 return m_work.stored.isSame(column, found.values[i], value);
             };
-            const auto made = row.row().hasOriginal(column) ? saved.made().end() : saved.made().find(column);
-            const bool isMade = made != saved.made().end() && isFound(made->second);
+            const bool isMade = !row.row().hasOriginal(column) && saved.isMade(column, found.values[i]);
             if (isMade ||
                 (!isDeletion && isSaved(row, column, saved) && !(saved.isHearsay() && isFound(row.before(column))))) {
                 if (!isFound(row.now(column))) {

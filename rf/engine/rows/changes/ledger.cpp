@@ -228,7 +228,8 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
             receipt.past.values.emplace_back(column, value);
     if (isAsItCame && RFRowIdentity(table).comparesUnchanged()) // so that nobody can have changed them since
         for (const int column : account(row.id).filledIn)
-            receipt.made[column] = row.item(column).view(m_store.columns()[size_t(column)]);
+            receipt.made[column] =
+                RFReceipts::digestForMark({RFValue(row.item(column).view(m_store.columns()[size_t(column)]))});
     const int64_t key =
         RFReceipts::keyIn(table, [&](int column) { return row.item(column).view(m_store.columns()[size_t(column)]); });
     if (within)

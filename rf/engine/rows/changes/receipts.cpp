@@ -29,6 +29,10 @@ uint64_t markOf(const std::u16string& place, const RFRowName& row) {
     return digestOf(place) + markOf(row);
 }
 
+uint64_t markOfMade(const std::u16string& place, const RFRowName& row, int column) {
+    return markOf(place, row) + rfNameOfItem(digestOf(u"made"), column);
+}
+
 // Two folders may have files of the same name, such as a copy to try something with.
 std::u16string placeOfFile(const std::u16string& database) {
     std::error_code none;
@@ -186,6 +190,8 @@ void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Re
         marks.set(markOf(place, row) + item, process(), version);
     for (const auto& [copy, version] : receipt.versions)
         marks.set(markOf(place, row) + copy, process(), version);
+    for (const auto& [column, value] : receipt.made)
+        marks.set(markOfMade(place, row, column), process(), value);
     marks.set(markOf(place, row), process(), receipt.isDeletion ? deleted : key);
     if (receipt.isNew)
         marks.set(markOf(row), process());
@@ -216,15 +222,23 @@ bool RFReceipts::isMarked(const std::u16string& place, const RFRowName& row, con
     return saved && version.version <= *saved;
 }
 
+std::optional<int64_t> RFReceipts::madeOf(const std::u16string& place, const RFRowName& row, int column) {
+    return CVSharedMarks::ofUser().numberOf(markOfMade(place, row, column));
+}
+
+int64_t RFReceipts::digestForMark(const std::vector<RFValue>& values) {
+    constexpr size_t kDigits = 11;
+    return std::stoll(rfKeyDigest(values).substr(0, kDigits), nullptr, 16);
+}
+
 int64_t RFReceipts::keyIn(const RFColumnTable& table, const std::function<RFValueView(int column)>& valueOf) {
-    constexpr size_t kDigits = 11; // a mark has room for them
     std::vector<RFValue> key;
     for (const int column : RFRowIdentity(table).keys) {
         if (table.columns[size_t(column)].flags.has(RFColumnFlag::identity))
             return std::max<int64_t>(0, int64_t(valueOf(column).asNumber()));
         key.emplace_back(valueOf(column));
     }
-    return std::stoll(rfKeyDigest(key).substr(0, kDigits), nullptr, 16);
+    return digestForMark(key);
 }
 
 std::optional<int64_t> RFReceipts::keyOf(const std::u16string& place, const RFRowName& row) {

@@ -74,7 +74,7 @@ public:
         bool isAskedFor = false;           // the deletion, by who had sent the row
         bool wasStored = false;            // before it was deleted, and not only given up
         std::vector<RFValue> written = {}; // by column, as the database has taken it; nothing elsewhere
-        std::map<int, RFValue> made = {};  // what triggers have made of other columns, and nobody else
+        std::map<int, int64_t> made = {};  // digests of what triggers have made of other columns, and nobody else
         RFEarlierItems past = {};          // by what the database has made of them
         uint64_t number = 0;               // counts what this process has saved; the last one counts
 
@@ -107,6 +107,9 @@ public:
     // deletions. Nothing when nobody knows of it. Whoever has sent the row may change it again, also when the
     // select leaves it out by now.
     std::optional<int64_t> keyOf(const std::u16string& place, const RFRowName&);
+    // What `made` has of the column, be it from another process of this user here.
+    static std::optional<int64_t> madeOf(const std::u16string& place, const RFRowName&, int column);
+    static int64_t digestForMark(const std::vector<RFValue>&); // a mark has room for it
     // The number that the database has given a row, or else the digest of its key. 0 for a number that is negative.
     static int64_t keyIn(const RFColumnTable&, const std::function<RFValueView(int column)>& valueOf);
     static constexpr int64_t kDeleted = -1; // as who had sent the row has asked for

@@ -58,9 +58,11 @@ const std::vector<RFValue>& RFSavedRow::written() const {
     return m_receipt ? m_receipt->written : kNothing;
 }
 
-const std::map<int, RFValue>& RFSavedRow::made() const {
-    static const std::map<int, RFValue> kNothing;
-    return m_receipt ? m_receipt->made : kNothing;
+std::optional<int64_t> RFSavedRow::madeOf(int column) const {
+    if (!m_receipt)
+        return m_key ? RFReceipts::madeOf(m_place, m_name, column) : std::nullopt;
+    const auto made = m_receipt->made.find(column);
+    return made == m_receipt->made.end() ? std::nullopt : std::optional(made->second);
 }
 
 bool RFSavedRow::isMadeOf(int column, const RFValueView& value) const {

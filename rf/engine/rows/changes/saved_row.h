@@ -36,7 +36,11 @@ public:
     }
     // By column, as the database has taken it; nothing elsewhere.
     const std::vector<RFValue>& written() const;
-    const std::map<int, RFValue>& made() const;
+    // Whether triggers have filled in the column when it was saved, and the value is still that.
+    bool isMade(int column) const { return madeOf(column).has_value(); }
+    bool isMade(int column, const RFValueView& value) const {
+        return madeOf(column) == RFReceipts::digestForMark({RFValue(value)});
+    }
     bool isMadeOf(int column, const RFValueView& value) const; // whoever knows this one knows the stored one, too
     // Counts what this process has saved; 0 when others have.
     uint64_t receiptNumber() const { return m_receipt ? m_receipt->number : 0; }
@@ -49,6 +53,8 @@ public:
     bool isNumberKnown(const RFColumnTable&, const std::function<RFValueView(int column)>& valueOf) const;
 
 private:
+    std::optional<int64_t> madeOf(int column) const;
+
     const std::u16string m_place;
     const RFRowName m_name;
     std::optional<RFReceipts::Receipt> m_receipt;
