@@ -978,6 +978,16 @@ class Offices(unittest.TestCase):
         self.save(self.colleague)
         self.assertEqual([title for title, _ in self.jobs()], ["roof", "door", "big gate"])
 
+    def test_a_colleague_who_saved_an_earlier_change_keeps_what_the_table_made_of_it(self):
+        self.database.execute("create trigger more after update of title on job begin update job set hours = 5 where no = new.no; end")
+        self.laptop.title[1] = "tower"
+        self.send(self.laptop, self.colleague)
+        self.laptop.title[1] = "castle"
+        self.save(self.colleague)
+        colleague = self.copy(ctypes.string_at(*self.colleague.GetFullState()[:2]))
+        self.send(self.laptop, colleague)
+        self.assertEqual((colleague.title[1], colleague.hours[1]), ("castle", 5))
+
     def test_an_older_file_undoes_nothing(self):
         row = self.laptop.InsertRow(0)
         self.laptop.title[row], self.laptop.hours[row] = "gate", 1

@@ -444,8 +444,13 @@ class Person:
         message = told_by(other.copy, rnd, 2) if other.copy else None
         if other is self or not message or other.touched() & self.touched():
             return "no changes of a colleague can go on here"
+        shown = self.see()
         if not takes(self.copy, message):
             return f"{self.open(before)}its own full state, as it cannot take a colleague's changes"
+        for key, text in shown.items():
+            if key[0] not in other.touched():  # what the colleague has saved meanwhile may be shown no more
+                self.seen[key].discard(text)
+        self.see()
         # A message tells all that its sender wants: what they have given up since the last one goes here, too.
         self.typed = {key: text for key, text in self.typed.items() if key[0] in self.titles() or other.name not in WORLD.deleters[key[0]]}
         self.typed.update({key: text for key, text in other.typed.items() if key[0][0] == "J" or self.name not in WORLD.deleters[key[0]]})

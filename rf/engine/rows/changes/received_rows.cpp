@@ -227,7 +227,7 @@ private:
             rfNoteImported(m_rows, place.row().id, record.notes.place);
         const bool isKnownLater = isDone && !isMade && m_knownRows.areRetrievedAfter(saved.receiptNumber()) &&
                                   !m_ledger.account(place.row().id).origin; // which may have brought older values
-        const bool isUnheard = !saved.isNews() && isSavedUnheard(place, origin, record.notes);
+        const bool isUnheard = isSavedUnheard(place, origin, record, saved);
         if (isUnheard)
             noteFilledIn(place, record);
         write(place, origin, isKnownLater ? RFRowRecord{.flags = record.flags} : record, isNew, isMade, isUnheard);
@@ -600,11 +600,24 @@ private:
     }
     // Whether the row is as it was saved for the same sender, who has not heard of that. What differs from the sender's
     // row then was filled in by the database.
-    bool isSavedUnheard(const Place& place, const RFRowOrigin& origin, const RFRowNotes& notes) const {
+    bool isSavedUnheard(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record,
+                        const RFSavedRow& saved) const {
         const std::optional<RFRowOrigin>& before = m_ledger.account(place.row().id).origin;
-        return before && before->label.copy == origin.label.copy && before->label.number == origin.label.number &&
-               before->label.version > notes.answered && before->way == Way::taken &&
-               before->changes == place.row().changes && !place.row().isUnsaved();
+        if (!before || before->changes != place.row().changes || place.row().isUnsaved())
+            return false;
+        return before->way == Way::taken
+                   ? !saved.isNews() && before->label.copy == origin.label.copy &&
+                         before->label.number == origin.label.number && before->label.version > record.notes.answered
+                   : before->name == origin.name && hasSentBefore(record, place);
+    }
+    // Whether the row was saved with an earlier value of the sender, who does not know that.
+    static bool hasSentBefore(const RFRowRecord& record, const Place& place) {
+        for (int column = 1; column < int(record.items.size()); column++)
+            if (const std::optional<RFValue>& known = record.items[size_t(column)].original;
+                known && !rfIsSameValue(*known, place.stored(column)) &&
+                record.notes.earlier.has(column, place.stored(column)))
+                return true;
+        return false;
     }
     // What the database has made of earlier values, over which the sender has typed since. Where the last save did not
     // compare them, a colleague may have changed them before.
