@@ -83,34 +83,28 @@ private:
     // The elements that fill most columns are the rows, and of those that fill as many the outermost: an order is one
     // row, however many parts it has. What is called like the table is it instead where it lies around, or fills more.
     Choice choose() const {
-        Choice best;
-        uint32_t named = kNone;
-        Fit most, mostNamed;
+        std::vector<Fit> fits, called; // by path; those around others come first
         for (uint32_t path = 0; path < m_paths.size(); ++path) {
-            const Fit fit = fitOf(path);
-            if (fit > most) {
-                most = fit;
-                best = {path};
-            } else if (fit == most && best.row != kNone && !m_document.isAround(best.row, path)) {
-                best.rival = path;
-            }
-            if (fit.isNamed && fit > mostNamed) {
-                mostNamed = fit;
-                named = path;
-            }
+            fits.push_back(fitOf(path));
+            called.push_back(fits.back().isNamed ? fits.back() : Fit());
         }
-        if (best.row == kNone || isListEmpty(best.row))
+        const auto best = uint32_t(std::ranges::max_element(fits) - fits.begin()),
+                   named = uint32_t(std::ranges::max_element(called) - called.begin());
+        if (fits[best] == Fit() || isListEmpty(best))
             return {};
-        if (named != kNone) {
-            const bool isInside = m_document.isAround(best.row, named);
-            if (m_offers.hasTables || m_document.isAround(named, best.row) || (isInside && mostNamed.all > most.all))
+        if (called[named] != Fit()) {
+            const bool isInside = m_document.isAround(best, named);
+            if (m_offers.hasTables || m_document.isAround(named, best) ||
+                (isInside && fits[named].all > fits[best].all))
                 return {named};
             if (!isInside)
-                best.rival = named;
+                return {best, named};
         }
-        if (best.rival == kNone && !most.isNamed)
-            best.rival = otherAround(best.row);
-        return best.rival == kNone ? Choice{innermostIn(best.row)} : best;
+        for (uint32_t other = best + 1; other < m_paths.size(); ++other)
+            if (fits[other] == fits[best] && !m_document.isAround(best, other))
+                return {best, other};
+        const uint32_t around = fits[best].isNamed ? kNone : otherAround(best);
+        return around == kNone ? Choice{innermostIn(best)} : Choice{best, around};
     }
 
     // Whether the list of rows is empty, as in {"orders": [], "total": 0}. What stands around it is no row then. A
