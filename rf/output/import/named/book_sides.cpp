@@ -191,20 +191,17 @@ bool rfNamesBalance(std::u16string_view heading) {
 }
 
 bool rfNamesWords(std::u16string_view heading, std::span<const std::u16string> words) {
-    constexpr size_t kLongest = 3; // and no "Song/Album"
     const size_t parting = heading.find(u'/');
     if (parting == heading.npos)
         return false;
-    const std::u16string_view names[] = {ShrTrim(heading.substr(0, parting)), ShrTrim(heading.substr(parting + 1))};
-    size_t fitting = 0; // one for each name
-    for (const std::u16string_view name : names) {
-        const auto fits = [name](std::u16string_view word) {
-            return std::min(name.size(), word.size()) <= kLongest &&
-                   (shrBeginsWith(name, word) || shrBeginsWith(word, name));
-        };
-        fitting += std::ranges::any_of(words, fits);
-    }
-    return fitting == words.size();
+    const std::u16string_view one = ShrTrim(heading.substr(0, parting)), other = ShrTrim(heading.substr(parting + 1));
+    const auto countOf = [words](std::u16string_view name) {
+        return std::ranges::count_if(
+            words, [name](std::u16string_view word) { return shrBeginsWith(name, word) || shrBeginsWith(word, name); });
+    };
+    const auto isShort = [](std::u16string_view text) { return text.size() <= 3; }; // and no "Song/Album"
+    return countOf(one) <= 1 && countOf(other) <= 1 && countOf(one) + countOf(other) == std::ssize(words) &&
+           (isShort(one) || isShort(other) || std::ranges::any_of(words, isShort));
 }
 
 bool rfHasSign(std::u16string_view amount) {

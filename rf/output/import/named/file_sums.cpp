@@ -53,7 +53,7 @@ private:
     bool isAtEnd(const Sum& sum) const;
     bool isSumOfAll(const Sum& sum) const;
 
-    static constexpr size_t kMostBeside = 2, kMostOpen = 4;
+    static constexpr size_t kMostBeside = 2, kMostOpen = 2;
     const RFFileAmounts& m_amounts;
     const RFFileSums::NameOf& m_nameOf;
     const bool m_isUp;
