@@ -1550,6 +1550,30 @@ TEST_P(Copies, ANewRowThatWasChangedInACopyElsewhereIsAskedAbout) {
     EXPECT_EQ(m_client->report->Update(), 0); // the last one was saved
 }
 
+// The user has heard of the first one, and not looked for the second.
+TEST_P(Copies, OfTwoNewRowsThatWereSavedElsewhereNoneIsInsertedAgain) {
+    if (!GetParam().isNumbered || GetParam().way == Way::changes)
+        return;
+    begin();
+    for (const std::u16string_view name : {u"museum", u"harbour"})
+        m_client->columns->primary.SetItemKeepOriginal(m_client->report->InsertRow(0) - 1, 2,
+                                                       RFValueView::ofText(name));
+    const std::string file = *rfGetFullState(*m_client);
+    for (const int result : {0, -1}) {
+        const CVSharedMarks::Elsewhere machine;
+        std::destroy_at(&RFReceipts::ofProcess()); // what another process has
+        std::construct_at(&RFReceipts::ofProcess());
+        m_client = rfLoadFullState(rfExtensions(), nullptr, file, nullptr).instance;
+        m_client->report->SetTransaction(m_transaction.get());
+        m_client->events.mask2 = ~0u; // who hears each statement hears of one row
+        EXPECT_EQ(m_client->report->Update(), result) << m_message;
+    }
+    m_client->report->DeleteRow(4);
+    m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"later"));
+    EXPECT_EQ(m_client->report->Update(), -1);
+    EXPECT_EQ(stored().size(), 5);
+}
+
 // Somebody has looked, and the table does not have it: the user sets one of its items again.
 TEST_P(Copies, ANewRowThatMayHaveBeenSavedIsSavedOnceItsUserSaysThatItIsAnotherOne) {
     if (!GetParam().isNumbered)

@@ -22,14 +22,13 @@ public:
 
     RFUpdateFailure learnAll() {
         // All rows are checked even after a failure, so that the next update does not stop at the next one.
-        RFUpdateFailure first;
         for (RFDataBuffer* buffer : m_work.columns.buffers())
             for (int index = 0; index < buffer->rowCount(); index++)
                 if (const RFUpdatedRow row = {*buffer, index}; !m_work.leftOut.contains(row.row().id))
-                    if (RFUpdateFailure failure = learn(row); failure && !first)
-                        first = failure->at(row);
-        if (first)
-            return first;
+                    if (RFUpdateFailure failure = learn(row); failure && !m_told)
+                        m_told = failure->at(row);
+        if (m_told)
+            return m_told;
         for (const RFRowRecord& record : rfUnwantedRows(m_work.columns))
             if (RFUpdateFailure failure = learnOfUnwanted(record))
                 return failure;
@@ -302,8 +301,11 @@ private:
                                     [&](int key) { return isNumbered(key) || row.now(key).isNull(); });
     }
 
-    // Nobody can know whether the row is saved, but somebody can look.
+    // Nobody can know whether the row is saved, but somebody can look: who changes the row then has done so. Of another
+    // row nobody hears before the next update.
     RFUpdateFailure ask(const RFUpdatedRow& row) {
+        if (m_told)
+            return m_told;
         RFRowAccount& account = m_ledger.openAccount(row.row().id);
         constexpr std::u16string_view kDoubt = u"This row may have been saved before.";
         if (account.origin->way == Way::posted) { // the user of the web page reads the message and decides
@@ -605,6 +607,7 @@ private:
     RFReceipts& m_receipts = RFReceipts::ofProcess();
     const std::u16string m_place;
     const bool m_hasRetrieved, m_asksAll;
+    RFUpdateFailure m_told;        // the first one
     std::set<std::string> m_known; // digests of the keys that the state has
 };
 
