@@ -96,6 +96,19 @@ TEST_F(NestedCopies, AnAnswerToAFullStateIsUnderstood) {
     EXPECT_EQ(database.query(u"SELECT * FROM jobs"), "1|roof\n");
 }
 
+TEST_F(NestedCopies, ADeletionIsDoneWhereSomebodyElseWasFaster) {
+    RFInstance& office = *parent->instance;
+    add(office);
+    EXPECT_EQ(save(office), 0);
+    const Report laptop = reopened(office);
+    withJobs(*laptop, [](RFRowframe& jobs) { return jobs.DeleteRow(1); });
+    database.run(u"DELETE FROM jobs");
+    EXPECT_EQ(retrieve(), 2);
+    EXPECT_EQ(take(office, changesOf(*laptop)), 0);
+    EXPECT_EQ(take(*laptop, changesOf(office)), 0);
+    EXPECT_EQ(changesOf(*laptop), std::vector<std::byte>());
+}
+
 TEST_F(NestedCopies, AReportFileKeepsWhatNobodyHasSaved) {
     RFInstance& office = *parent->instance;
     add(office);

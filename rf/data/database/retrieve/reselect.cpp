@@ -7,6 +7,7 @@
 #include "rf/data/patience.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/instance.h"
@@ -229,8 +230,8 @@ int rfReselectOneRow(RFRowframe& report, int row) {
 
 std::optional<bool> rfTableHasRow(RFRowframe& report, const ValueOf& keyValue) {
     RFRowframe& owner = report.rowOwner();
-    const RFTable& table = *owner.table;
-    if (table.updateTable.empty() || !(table.connection.transaction || table.connection.login.isComplete()))
+    const RFTableConnection& connection = rfConnectedReport(owner).table->connection;
+    if (owner.table->updateTable.empty() || !(connection.transaction || connection.login.isComplete()))
         return std::nullopt;
     const RFDbContext context = RFDbContext::open(owner);
     const std::vector<int> keys = RFRowIdentity(*owner.instance.columns).keys;
