@@ -111,17 +111,19 @@ TEST_P(ForeignChanges, ThatAreRefusedAreAllNamed) {
     EXPECT_EQ(ShrToUtf8(call.reason({})).find("Somebody else has deleted 1, 3, or changed that"), 0);
 }
 
-TEST_P(ForeignChanges, OfRowsThatTheTableDoesNotHaveAreToldByTheUpdate) {
+TEST_P(ForeignChanges, OfRowsThatTheTableDoesNotHaveAreTold) {
     const auto client = open(u"");
     for (const int row : {0, 1})
         client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"new"));
     client->report->DeleteRow(3);
     database.run(u"delete from notes where id <> 2");
     const auto server = open(u"");
+    const ShrReasonScope call;
+    EXPECT_EQ(open(u"")->report->SetChangeBlob(changesOf(*client)), -1);
+    EXPECT_EQ(ShrToUtf8(call.reason({})), "Somebody else has changed or deleted the row: 1.");
     const RFRestoredState state = rfTakeFullState(*server, *rfGetFullState(*client));
     ASSERT_TRUE(state.instance);
     state.instance->report->table->connection.login = database.login();
-    const ShrReasonScope call;
     EXPECT_EQ(state.instance->report->Update(), -1);
     EXPECT_EQ(ShrToUtf8(call.reason({})),
               "Row 1: Somebody else changed or deleted it after it was read here. Nothing was saved.");

@@ -56,7 +56,7 @@ public:
         m_ledger.lastSender = m_sender.name;
         m_ledger.hearsRefusals = !m_isUnnamed;
         m_merged.finish();
-        for (const RFRowRecord* const record : m_unknownDeletions)
+        for (const RFRowRecord* const record : m_unknown)
             answerForUnknown(*record);
         tellRefused();
         return m_refused.empty();
@@ -218,7 +218,7 @@ private:
                             !(place && m_rows.written.has(place.row().id));
         const bool mayBeStrange = isMade && !isNew && !isInserted && m_knownRows.areRetrieved();
         if (mayBeStrange && !saved.hasKeyOf(m_table, storedIn(record)))
-            return record.isDeleted() ? m_unknownDeletions.push_back(&record) : refuse(record);
+            return m_unknown.push_back(&record);
         if (isMade)
             place = m_merged.add(*m_target);
         if (isMade && !isNew)
@@ -278,11 +278,15 @@ private:
     // Who has retrieved knows which rows there are.
     bool isMissing(const RFRowRecord& record) { return m_knownRows.areRetrieved() && !findStored(record); }
 
-    // The deletion was done before, or by somebody else, unless the table has a row that was not retrieved here.
-    void answerForUnknown(const RFRowRecord& deleted) {
+    // The table may have a row that was not retrieved here. If not, a deletion was done before, or by somebody else.
+    void answerForUnknown(const RFRowRecord& record) {
         RFInstance& instance = m_table.instance;
-        const bool isGone = instance.extensions.data.hasRow(*instance.report, storedIn(deleted)) == false;
-        isGone ? tellDeleted(labelOf(deleted), deleted) : refuse(deleted);
+        if (instance.extensions.data.hasRow(*instance.report, storedIn(record)) != false)
+            refuse(record);
+        else if (record.isDeleted())
+            tellDeleted(labelOf(record), record);
+        else
+            refuse(record, u"Somebody else has changed or deleted the row", ShrFailureKind::conflict);
     }
 
     // What the database is asked when the row is to be saved.
@@ -735,9 +739,9 @@ private:
     std::map<RFRowName, int32_t> m_taken;              // ids of rows that came from others
     std::unordered_map<uint64_t, uint64_t> m_ownNames; // by their digests
     std::unordered_map<size_t, Place> m_byKey;
-    std::unordered_set<int32_t> m_heard; // own rows that are saved now
-    std::unordered_set<int32_t> m_named; // taken rows that the message still names
-    std::vector<const RFRowRecord*> m_unknownDeletions;
+    std::unordered_set<int32_t> m_heard;       // own rows that are saved now
+    std::unordered_set<int32_t> m_named;       // taken rows that the message still names
+    std::vector<const RFRowRecord*> m_unknown; // that were not retrieved here
     struct Refused {
         std::u16string_view why;
         std::optional<ShrFailureKind> kind;
