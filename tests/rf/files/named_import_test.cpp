@@ -1083,6 +1083,7 @@ TEST_F(NamedImport, OrdinaryListsRaiseNoQuestion) {
              "day;item;qty;amount\n2026-01-01;Ann;4;\n2026-01-01;Bob;2;\n2026-01-02;Kim;6;\n",
              "item;qty;amount\n7up;20;1.5\nTea;10;2\nCake;5;\n",
              "item;amount\nSmall;1\nMedium;2\nLarge;3\n",
+             "item;qty;amount\nFlour;300;0.40\nButter;200;2.10\nSugar;100;0.20\nWater;600;\n",
              "item;amount\nAnn Lee;25\nBob Summers;25\n",
              "item;amount;note\nAnn;20;new\nKim;20;\nJo Total;20;\n",
              "item;qty\nHome;1\nGuest;2\nBoth;3\n",

@@ -111,7 +111,13 @@ void RFFileQuestions::askForLines(Asked& asked) const {
                 isWrittenByHand() && (m_leftOutByName.empty() || !hasAll(row)); // as the select names others
             return mayBeSum || kind <= Named::maybe || lacksDay(row) ? kind : Named::other;
         };
-    RFFileSums sums = rfFindSums(m_amounts, m_fields.numbers.size(), kindOf);
+    const auto hasText = [this](size_t row) {
+        return std::ranges::any_of(m_fields.texts,
+                                   [&](const Field& field) { return isFilled(m_amounts.filled(row), field); });
+    };
+    const bool haveAllTexts = std::ranges::all_of(std::views::iota(size_t(0), m_amounts.rows()), hasText);
+    // Pieces and years may add up by chance. Where no text stands beside them, they are a sum.
+    RFFileSums sums = rfFindSums(m_amounts, haveAllTexts ? m_fields.amounts : m_fields.numbers.size(), kindOf);
     if (sums.lines.size() == 1 && isNamedByOthers(sums.sum))
         return;
     std::set<size_t> lines = sums.lines;
