@@ -124,10 +124,10 @@ bool rfNamesFailure(std::u16string_view state) {
 }
 
 bool rfNamesRefund(std::u16string_view word) {
-    constexpr std::u16string_view kBeginnings[] = {u"refund",   u"return",  u"erstatt", u"rückerst", u"rembours",
-                                                   u"reembols", u"devol",   u"rimbors", u"terugbet", u"zwrot",
-                                                   u"återb",    u"tilbage", u"tilbake", u"palautus", u"iade",
-                                                   u"возвр",    u"退",      u"返金",    u"환불"};
+    constexpr std::u16string_view kBeginnings[] = {u"refund",   u"return",   u"erstatt", u"rückerst", u"rückg",
+                                                   u"rembours", u"reembols", u"devol",   u"rimbors",  u"terugbet",
+                                                   u"zwrot",    u"återb",    u"tilbage", u"tilbake",  u"palautus",
+                                                   u"iade",     u"возвр",    u"退",      u"返金",     u"환불"};
     return beginsLikeOne(word, kBeginnings);
 }
 
@@ -145,7 +145,7 @@ static bool hasWord(std::u16string_view heading, std::u16string_view words) {
     std::ranges::replace_if(
         name, [](char16_t c) { return std::u16string_view(u"_-/()").find(c) != std::u16string_view::npos; }, u' ');
     for (const auto part : std::views::split(name, u' ')) {
-        const std::u16string word = rfPlainName({part.begin(), part.end()});
+        const std::u16string word = rfAlikeName({part.begin(), part.end()});
         for (size_t at = 0; at < word.size(); at = std::max(at + 1, kShortestBefore))
             if (isAmong(words, word.substr(at)))
                 return true;
@@ -163,17 +163,18 @@ bool rfNamesMeans(std::u16string_view word) {
     constexpr std::u16string_view kOthers =
         u" cash cheque check transfer bar ec uberweisung especes virement efectivo "
         u"transferencia contanti bonifico dinheiro contant gotowka przelew kontant ";
-    const std::u16string plain = rfPlainName(word);
+    const std::u16string plain = rfAlikeName(word);
     return isAmong(kCards, plain) || isAmong(kOthers, plain);
 }
 
 bool rfNamesKind(std::u16string_view heading) {
-    return hasWord(heading,
-                   u" type typ tipo tip tur turu kind art soort slag rodzaj druh vrsta fajta laji tyyppi jenis loai "
-                   u"direction direccion direcao direzione sens verso richtung richting riktning retning kierunek smer "
-                   u"irany yon movement movimiento movimento mouvement action vorgang тип вид направление напрямок "
-                   u"τυποσ ειδοσ סוג النوع نوع ประเภท प्रकार 類型 类型 種類 种类 "
-                   u"種別 区分 方向 收支 구분 유형 종류 ");
+    return hasWord(
+        heading,
+        u" type typ tipo tip tur turu kind art soort slag rodzaj druh vrsta fajta tipus laji tyyppi jenis loai "
+        u"direction direccion direcao direzione sens verso richtung richting riktning retning kierunek smer "
+        u"irany yon movement movimiento movimento mouvement action vorgang тип вид направление напрямок "
+        u"τυποσ ειδοσ סוג النوع نوع ประเภท प्रकार 類型 类型 種類 种类 "
+        u"種別 区分 方向 收支 구분 유형 종류 ");
 }
 
 bool rfNamesPayment(std::u16string_view heading) {
@@ -182,6 +183,11 @@ bool rfNamesPayment(std::u16string_view heading) {
                    u"summa summe umsatz belopp belob belop maara tutar osszeg iznos znesek jumlah nominal сумма сума "
                    u"износ ποσο סכום المبلغ مبلغ จำนวนเงิน राशि 金額 金额 交易金额 금액 거래금액 ") ||
            rfPlainName(heading) == u"sotien";
+}
+
+bool rfNamesPieces(std::u16string_view heading) {
+    return hasWord(heading, u" quantity qty pieces units menge anzahl stuck antal aantal cantidad quantite quantita "
+                            u"quantidade ilosc mnozstvi darab miktar количество 数量 수량 ");
 }
 
 bool rfNamesBalance(std::u16string_view heading) {

@@ -33,6 +33,8 @@ bool rfNamesCard(std::u16string_view heading); // "Card type"
 bool rfNamesKind(std::u16string_view heading);
 // "Amount (EUR)" and "Montant", and neither a weight nor a distance.
 bool rfNamesPayment(std::u16string_view heading);
+// "Quantity": a store has them in and out.
+bool rfNamesPieces(std::u16string_view heading);
 
 // "Balance after payment": it has no side.
 bool rfNamesBalance(std::u16string_view heading);

@@ -72,15 +72,6 @@ std::u16string withoutMarks(char16_t letter) {
     return std::u16string(1, hasMark && U_SUCCESS(error) ? parts[0] : letter);
 }
 
-// Germans write "ue" for an "ü", others "u".
-std::u16string alikeKeyOf(std::u16string_view name) {
-    std::u16string key;
-    for (const char16_t c : rfPlainName(name))
-        if (c != u'e' || key.empty() || std::u16string_view(u"aou").find(key.back()) == std::u16string_view::npos)
-            key += c;
-    return key;
-}
-
 // "Amount" of "Amount (EUR)". Empty without such an end.
 std::u16string_view withoutBrackets(std::u16string_view field) {
     const std::u16string_view name = ShrTrim(field);
@@ -142,6 +133,14 @@ std::u16string rfPlainName(std::u16string_view name) {
     return plain;
 }
 
+std::u16string rfAlikeName(std::u16string_view name) {
+    std::u16string key;
+    for (const char16_t c : rfPlainName(name))
+        if (c != u'e' || key.empty() || std::u16string_view(u"aou").find(key.back()) == std::u16string_view::npos)
+            key += c;
+    return key;
+}
+
 std::vector<std::u16string> rfSingularsOf(const std::u16string& list) {
     constexpr size_t kShortest = 3, kLongestEnding = 2;
     std::vector<std::u16string> singulars = {list};
@@ -174,17 +173,17 @@ namespace {
 
 std::vector<Match> matchesOf(std::span<const std::u16string> names, std::span<const RFColumnNames> columns,
                              const RFIsOfNumbers& isOfNumbers) {
-    const std::vector<Index> indexes = indexesOf(columns, keyOf), plainIndexes = indexesOf(columns, alikeKeyOf);
+    const std::vector<Index> indexes = indexesOf(columns, keyOf), plainIndexes = indexesOf(columns, rfAlikeName);
     std::vector<Match> matches;
     for (const std::u16string& name : names) {
         Match& match = matches.emplace_back(find(indexes, keyOf(name), Match::exact));
         for (const auto& [alike, kind] :
              {std::pair(std::u16string_view(name), Match::alike), std::pair(withoutBrackets(name), Match::withoutUnit)})
             if (match.column == kNone)
-                if (const Match other = find(plainIndexes, alikeKeyOf(alike), kind); other.column >= 0)
+                if (const Match other = find(plainIndexes, rfAlikeName(alike), kind); other.column >= 0)
                     match = other;
         if (match.column == kNone && isOfNumbers) {
-            const Match priced = find(plainIndexes, alikeKeyOf(withoutCurrency(name, names)), Match::withoutUnit);
+            const Match priced = find(plainIndexes, rfAlikeName(withoutCurrency(name, names)), Match::withoutUnit);
             if (priced.column >= 0 && isOfNumbers(priced.column))
                 match = priced;
         }

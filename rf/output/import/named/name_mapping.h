@@ -29,6 +29,8 @@ std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<
 
 // "orderno" for order_no.
 std::u16string rfPlainName(std::u16string_view name);
+// The same for "Tür", "Tuer" and "Tur": Germans write "ue" for an "ü", others "u".
+std::u16string rfAlikeName(std::u16string_view name);
 
 // "order" of "orders", in whatever language that goes: the list itself comes first.
 std::vector<std::u16string> rfSingularsOf(const std::u16string& list);

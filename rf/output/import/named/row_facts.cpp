@@ -261,7 +261,8 @@ bool RFRowFacts::hasAmount(size_t row) const {
 
 // Whole numbers may be years, codes or pieces. None of them is below 0, and no balance follows them.
 bool RFRowFacts::isMoney(size_t number) const {
-    return !m_fields.areWhole || !m_amounts.findBalance(number, number).isEmpty();
+    return !m_fields.areWhole || rfNamesPayment(m_fields.numbers[number].name) ||
+           !m_amounts.findBalance(number, number).isEmpty();
 }
 
 std::vector<std::u16string> RFRowFacts::currenciesLeftOut() const {

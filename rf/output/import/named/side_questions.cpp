@@ -45,7 +45,8 @@ std::u16string RFFileQuestions::selectSides(size_t amount, size_t side, const st
 void RFFileQuestions::askForSigns(Asked& asked) const {
     size_t amount = 0, amounts = 0; // the first one: others are its tax, or a balance
     for (size_t other = m_fields.amounts; other-- > 0;)
-        if (isMoney(other) && !m_amounts.isBalance(other, m_fields.amounts)) {
+        if ((isMoney(other) || rfNamesPieces(m_fields.numbers[other].name)) &&
+            !m_amounts.isBalance(other, m_fields.amounts)) {
             amount = other;
             ++amounts;
         }
