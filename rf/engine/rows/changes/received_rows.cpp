@@ -228,8 +228,6 @@ private:
         const bool isKnownLater = isDone && !isMade && m_knownRows.areRetrievedAfter(saved.receiptNumber()) &&
                                   !m_ledger.account(place.row().id).origin; // which may have brought older values
         const bool isUnheard = isSavedUnheard(place, origin, record, saved);
-        if (isUnheard)
-            noteFilledIn(place, record);
         write(place, origin, isKnownLater ? RFRowRecord{.flags = record.flags} : record, isNew, isMade, isUnheard);
         if (isMade && isGone) // the row is back, and will be inserted as another one
             place.buffer->setOriginals(place.index, {});
@@ -622,18 +620,6 @@ private:
                 record.notes.earlier.has(column, place.stored(column)))
                 return true;
         return false;
-    }
-    // What the database has made of earlier values, over which the sender has typed since. Where the last save did not
-    // compare them, a colleague may have changed them before.
-    void noteFilledIn(const Place& place, RFRowRecord& record) const {
-        const RFRowAccount& account = m_ledger.account(place.row().id);
-        std::set<int> columns;
-        for (const auto& [column, value] : record.notes.earlier.values)
-            if (rfIsSetBy(m_sender.name, record.notes.authors, column) && !account.overtaken.contains(column) &&
-                (m_merged.identity.comparesUnchanged() || !account.filledIn.contains(column)))
-                columns.insert(column);
-        for (const int column : columns)
-            record.notes.earlier.values.emplace_back(column, place.stored(column));
     }
 
     void mergeBlob(RFItem& item, int column, const RFRowRecord& record, bool isNew, bool isNewForSender) const {
