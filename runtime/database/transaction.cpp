@@ -237,18 +237,9 @@ std::unique_ptr<ShrDbStatement> ShrDbConnection::ask(std::u16string_view sql) {
     return nullptr;
 }
 
-std::unique_ptr<ShrDbStatement> ShrDbAsk(CVTransaction& transaction, std::u16string_view sql) {
-    if (!ShrDbCheckState(transaction))
-        return nullptr;
-    auto answer = transaction.connection->ask(sql);
-    if (answer)
-        answer->readAs(transaction.rules.reading);
-    else
-        transaction.fail(*transaction.connection);
-    return answer;
-}
-
-std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u16string_view sql) {
+static std::unique_ptr<ShrDbStatement>
+begin(CVTransaction& transaction, std::u16string_view sql,
+      std::unique_ptr<ShrDbStatement> (ShrDbConnection::*way)(std::u16string_view)) {
     if (!ShrDbCheckState(transaction))
         return nullptr;
     // Databases stop reading at a zero, and half a statement is another statement.
@@ -260,12 +251,20 @@ std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u1
         transaction.fail(-1, std::u16string(kBrokenText));
         return nullptr;
     }
-    auto statement = transaction.connection->prepare(sql);
+    auto statement = ((*transaction.connection).*way)(sql);
     if (statement)
         statement->readAs(transaction.rules.reading);
     else
         transaction.fail(*transaction.connection);
     return statement;
+}
+
+std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u16string_view sql) {
+    return begin(transaction, sql, &ShrDbConnection::prepare);
+}
+
+std::unique_ptr<ShrDbStatement> ShrDbAsk(CVTransaction& transaction, std::u16string_view sql) {
+    return begin(transaction, sql, &ShrDbConnection::ask);
 }
 
 bool ShrDbExecuteImmediate(CVTransaction& transaction, std::u16string_view sql) {

@@ -9,6 +9,7 @@
 #include <array>
 #include <cstdio>
 #include <filesystem>
+#include <functional>
 
 namespace {
 std::string outputOf(const std::string& command) {
@@ -18,6 +19,29 @@ std::string outputOf(const std::string& command) {
     while (const std::size_t count = fread(buffer.data(), 1, buffer.size(), pipe.get()))
         output.append(buffer.data(), count);
     return output;
+}
+
+// What a reader makes of the page: of a plain file, and of one for an archive.
+std::array<CVPicture, 2> shownByReader(CVSize size, const std::function<void(CVDevice&)>& draw,
+                                       const std::function<void(std::string path, bool isArchive)>& look = {}) {
+    const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_shown";
+    std::array<CVPicture, 2> pages;
+    CVPdfOptions options;
+    options.page = size;
+    for (const bool isArchive : {false, true}) {
+        options.archive = isArchive ? std::optional(CVPdfArchive{}) : std::nullopt;
+        CVPdfFile file(path.u16string(), options);
+        draw(*file.beginSheet());
+        file.endSheet();
+        EXPECT_TRUE(file.finish());
+        outputOf("pdftoppm -r 96 -png -singlefile " + path.string() + " " + path.string());
+        pages[isArchive] = CVPicture::load(path.u16string() + u".png");
+        if (look)
+            look(path.string(), isArchive);
+        std::filesystem::remove(path.string() + ".png");
+    }
+    std::filesystem::remove(path);
+    return pages;
 }
 
 TEST(PdfFile, HoldsTextThatCanBeFound) {
@@ -47,41 +71,21 @@ TEST(PdfFile, HoldsTextThatCanBeFound) {
 
 // A reader's picture of the page beside our own.
 TEST(PdfFile, LooksLikeThePicture) {
-    const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_look";
     CVPictureDevice picture({200, 100});
     drawOneOfEach(picture);
-    CVPdfOptions options;
-    options.page = {200, 100};
-    for (const bool isArchive : {false, true}) {
-        options.archive = isArchive ? std::optional(CVPdfArchive{}) : std::nullopt;
-        CVPdfFile file(path.u16string(), options);
-        drawOneOfEach(*file.beginSheet());
-        file.endSheet();
-        ASSERT_TRUE(file.finish());
-        outputOf("pdftoppm -r 96 -png -singlefile " + path.string() + " " + path.string());
-        const CVPicture page = CVPicture::load(path.u16string() + u".png");
-        EXPECT_LT(cvPictureDifference(page, picture.picture(), 100), 0.02) << isArchive;
-        std::filesystem::remove(path.string() + ".png");
-    }
-    std::filesystem::remove(path);
+    for (const CVPicture& page : shownByReader({200, 100}, drawOneOfEach))
+        EXPECT_LT(cvPictureDifference(page, picture.picture(), 100), 0.02);
 }
 
 // Old archives know no transparency. What is seen through looks there as everywhere, and the texts below it are whole.
 TEST(PdfFile, HidesNothingUnderWhatIsSeenThrough) {
-    const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_veils";
     const CVFont letters({.face = u"Liberation Sans", .height = -14}),
         mark({.face = u"Liberation Sans", .height = -60});
     CVPictureDevice stamp = CVPictureDevice::withoutGround({80, 30}, 1), code({30, 30});
     stamp.fillRect({0, 0, 80, 30}, cvRgb(255, 0, 0), 50);
     for (int i = 0; i < 30; i += 6)
         code.fillRect({i, 0, i + 3, 30}, kBlack);
-    CVPdfOptions options;
-    options.page = {300, 200};
-    std::vector<CVPicture> pages;
-    for (const bool isArchive : {false, true}) {
-        options.archive = isArchive ? std::optional(CVPdfArchive{}) : std::nullopt;
-        CVPdfFile file(path.u16string(), options);
-        CVDevice& page = *file.beginSheet();
+    const auto draw = [&](CVDevice& page) {
         for (int row = 0; row < 8; ++row) {
             const CVColor ground = row % 3 == 0 ? cvRgb(0, 0, 120) : row % 3 == 1 ? cvRgb(255, 230, 120) : kWhite;
             page.fillRect({0, row * 25, 300, row * 25 + 25}, ground);
@@ -93,28 +97,17 @@ TEST(PdfFile, HidesNothingUnderWhatIsSeenThrough) {
         ShrDrawText(page, u"COPY", {40, 50, 300, 150}, mark, {}, cvRgb(255, 0, 0), 60);
         page.drawPicture(stamp.picture(), CVPoint{10, 140});
         page.fillRect({100, 0, 130, 200}, cvRgb(0, 160, 0), 70);
-        file.endSheet();
-        ASSERT_TRUE(file.finish());
-        EXPECT_EQ(outputOf("pdftotext -layout " + path.string() + " - | grep -c '2,044.05 and 1,374.02'"), "8\n");
-        outputOf("pdftoppm -r 96 -png -singlefile " + path.string() + " " + path.string());
-        pages.push_back(CVPicture::load(path.u16string() + u".png"));
-        EXPECT_EQ(outputOf("qpdf --qdf " + path.string() + " - | grep -aE '/(SMask|ca|CA|Group) '").empty(), isArchive);
-        std::filesystem::remove(path.string() + ".png");
-    }
-    EXPECT_LT(cvPictureDifference(pages[1], pages[0], 60), 0.02);
-    std::filesystem::remove(path);
+    };
+    const auto [plain, archived] = shownByReader({300, 200}, draw, [](const std::string& path, bool isArchive) {
+        EXPECT_EQ(outputOf("pdftotext -layout " + path + " - | grep -c '2,044.05 and 1,374.02'"), "8\n");
+        EXPECT_EQ(outputOf("qpdf --qdf " + path + " - | grep -aE '/(SMask|ca|CA|Group) '").empty(), isArchive);
+    });
+    EXPECT_LT(cvPictureDifference(archived, plain, 60), 0.02);
 }
 
 // As the areas of a chart, before the lines of its grid.
 TEST(PdfFile, ShowsVeilsOverVeilsInTheirColours) {
-    const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_areas";
-    CVPdfOptions options;
-    options.page = {300, 200};
-    std::vector<CVPicture> pages;
-    for (const bool isArchive : {false, true}) {
-        options.archive = isArchive ? std::optional(CVPdfArchive{}) : std::nullopt;
-        CVPdfFile file(path.u16string(), options);
-        CVDevice& page = *file.beginSheet();
+    const auto [plain, archived] = shownByReader({300, 200}, [](CVDevice& page) {
         for (int line = 1; line < 5; ++line)
             page.fillRect({0, line * 40, 300, line * 40 + 1}, kBlack);
         for (int area = 0; area < 6; ++area) {
@@ -123,14 +116,8 @@ TEST(PdfFile, ShowsVeilsOverVeilsInTheirColours) {
             page.fillPolygon(std::array<CVPoint, 4>{{{0, 200}, {0, left}, {300, right}, {300, 200}}},
                              CVBrush::solid(color, 50), CVEdges::smooth);
         }
-        file.endSheet();
-        ASSERT_TRUE(file.finish());
-        outputOf("pdftoppm -r 96 -png -singlefile " + path.string() + " " + path.string());
-        pages.push_back(CVPicture::load(path.u16string() + u".png"));
-        std::filesystem::remove(path.string() + ".png");
-    }
-    EXPECT_LT(cvPictureDifference(pages[1], pages[0], 40), 0.02);
-    std::filesystem::remove(path);
+    });
+    EXPECT_LT(cvPictureDifference(archived, plain, 40), 0.02);
 }
 
 // What is pale covers nothing, and what is small can be read.

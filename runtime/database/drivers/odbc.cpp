@@ -581,24 +581,23 @@ bool OdbcConnection::isAlive() {
     });
 }
 
-std::unique_ptr<ShrDbStatement> OdbcConnection::prepare(std::u16string_view sql) {
+std::unique_ptr<ShrDbStatement> OdbcConnection::start(std::u16string_view sql,
+                                                      bool (OdbcStatement::*way)(std::u16string_view)) {
     clear();
     cvTrace(CVTraced::statements, [&] { return sql; });
     auto statement = std::make_unique<OdbcStatement>(std::static_pointer_cast<OdbcConnection>(shared_from_this()));
-    if (statement->prepare(sql))
+    if (((*statement).*way)(sql))
         return statement;
     fail(*statement);
     return nullptr;
 }
 
+std::unique_ptr<ShrDbStatement> OdbcConnection::prepare(std::u16string_view sql) {
+    return start(sql, &OdbcStatement::prepare);
+}
+
 std::unique_ptr<ShrDbStatement> OdbcConnection::ask(std::u16string_view sql) {
-    clear();
-    cvTrace(CVTraced::statements, [&] { return sql; });
-    auto statement = std::make_unique<OdbcStatement>(std::static_pointer_cast<OdbcConnection>(shared_from_this()));
-    if (statement->ask(sql))
-        return statement;
-    fail(*statement);
-    return nullptr;
+    return start(sql, &OdbcStatement::ask);
 }
 
 std::shared_ptr<ShrDbConnection> ShrDbOpenOdbc(CVTransaction& transaction) {

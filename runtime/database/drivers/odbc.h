@@ -68,6 +68,8 @@ bool odbcHasServerError(SQLHANDLE statement, std::u16string_view state = {});
 // What the server itself remarked on a statement that succeeded.
 std::u16string odbcWarning(SQLHANDLE statement);
 
+class OdbcStatement;
+
 class OdbcConnection : public ShrDbConnection {
 public:
     OdbcConnection();
@@ -135,6 +137,7 @@ public:
     }
 
 private:
+    std::unique_ptr<ShrDbStatement> start(std::u16string_view sql, bool (OdbcStatement::*way)(std::u16string_view));
     void limitLogin(int seconds);
     bool connect(std::u16string text);
     bool cancel(SQLHANDLE statement, bool isAgain); // from any thread; false when the server has not heard it
