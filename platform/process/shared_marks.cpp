@@ -88,12 +88,30 @@ std::optional<size_t> CVSharedMarks::placeOf(uint64_t what) const {
 void CVSharedMarks::set(uint64_t what, uint64_t process, int64_t number) {
     if (!m_marks)
         return;
-    const size_t group = groupOf(what);
-    const size_t place = placeOf(what).value_or(group * kOfGroup + m_counts[group]++ % kOfGroup);
+    const std::optional<size_t> before = placeOf(what);
+    const size_t place = before && isRecent(*before) ? *before : nextPlace(groupOf(what));
     const int64_t kept = int64_t(uint64_t(number) << kProcessBitCount);
     const bool isKept = kept >> kProcessBitCount == number;
     m_numbers[place] = uint64_t(isKept ? kept : 0) | (scattered(what) & kProcessBits);
     m_marks[place] = (scattered(what) & ~kProcessBits) | (process & kProcessBits);
+    if (before && before != place)
+        forget(*before, what);
+}
+
+size_t CVSharedMarks::nextPlace(size_t group) {
+    return group * kOfGroup + m_counts[group]++ % kOfGroup;
+}
+
+// A mark that is set again stays while it is not soon to make way.
+bool CVSharedMarks::isRecent(size_t place) const {
+    return (m_counts[place / kOfGroup] - 1 - place) % kOfGroup < kOfGroup / 2;
+}
+
+// Another process may have set its own mark there by now.
+void CVSharedMarks::forget(size_t place, uint64_t what) {
+    uint64_t mark = m_marks[place];
+    if (((mark ^ scattered(what)) & ~kProcessBits) == 0)
+        m_marks[place].compare_exchange_strong(mark, 0);
 }
 
 std::optional<int64_t> CVSharedMarks::numberOf(uint64_t what) const {

@@ -33,6 +33,9 @@ private:
 
     CVSharedMarks();
     std::optional<size_t> placeOf(uint64_t what) const;
+    size_t nextPlace(size_t group);
+    bool isRecent(size_t place) const;
+    void forget(size_t place, uint64_t what);
 
     Mark* m_marks = nullptr;
     Mark* m_numbers = nullptr; // behind them
