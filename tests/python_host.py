@@ -969,6 +969,17 @@ class Offices(unittest.TestCase):
         self.assertEqual([title for title, _ in self.jobs()], ["roof", "door", "big gate"])
         self.assertEqual([self.send(each) for each in (self.colleague, self.laptop)], [None, None])
 
+    def test_such_a_row_stands_there_once_when_its_number_is_known(self):
+        row = self.laptop.InsertRow(0)
+        self.laptop.title[row], self.laptop.hours[row] = "gate", 1
+        self.save(self.laptop, is_answered=False)
+        colleague = self.copy(ctypes.string_at(*self.copy().GetFullState()[:2]))
+        rf.rfSetDBdatabase(colleague.GetWindow(), "elsewhere.db")  # where nobody knows what was saved
+        self.send(self.laptop, colleague)
+        self.assertEqual(colleague.RowCount(), 4)
+        self.save(colleague)
+        self.assertEqual((colleague.RowCount(), colleague.no[3]), (3, 3))
+
     def test_what_a_colleague_changes_in_such_a_row_is_saved(self):
         row = self.laptop.InsertRow(0)
         self.laptop.title[row] = "gate"
@@ -987,6 +998,14 @@ class Offices(unittest.TestCase):
         colleague = self.copy(ctypes.string_at(*self.colleague.GetFullState()[:2]))
         self.send(self.laptop, colleague)
         self.assertEqual((colleague.title[1], colleague.hours[1]), ("castle", 5))
+
+    def test_who_deletes_what_a_colleague_has_typed_over_their_own_has_seen_both(self):
+        self.colleague.title[1], self.laptop.title[1] = "tower", "castle"
+        self.save(self.colleague)
+        self.send(self.laptop, self.colleague)
+        self.colleague.DeleteRow(1)
+        self.save(self.colleague)
+        self.assertEqual(self.jobs(), [("door", 2)])
 
     def test_an_older_file_undoes_nothing(self):
         row = self.laptop.InsertRow(0)

@@ -86,8 +86,8 @@ class World:
         self.file = f"{FOLDER}/{os.getpid()}.db"
         self.looked, self.people, self.offices, self.host, self.held, self.way = set(), {}, {}, None, [], [str(self)]
         self.table = {}  # the items by titles
-        self.old_stamps = {}  # by titles, from before the programs were started
         self.past = collections.defaultdict(set)  # texts that were replaced, by (title, item)
+        self.here, self.savers = [], collections.defaultdict(list)  # whose programs run, and by texts, whose did when they were saved
         self.gone = set()  # titles
         self.given_up = set()  # texts over which their writers have typed
         self.written = set()  # texts in a transaction that is not over
@@ -141,7 +141,10 @@ class World:
                 before = self.table.get(title, {}).get(item)
                 if text == before:
                     continue
-                check("a text has come back that was replaced", [text] * (text in self.past[title, item]))
+                # Where nothing is compared, nobody else can know that another machine had saved it.
+                is_known = self.where or not self.is_far or self.here in self.savers[text]
+                check("a text has come back that was replaced", [text] * bool(is_known and text in self.past[title, item]))
+                self.savers[text].append(self.here)
                 check("a text is gone", [before] * (text is None))
                 check("somebody has replaced a text unseen",
                       [before, text] * bool(is_typed(before) and self.where and before not in self.shown.get(text, {before})))
@@ -306,8 +309,11 @@ class Person:
     def look(self):
         """Whether the copy has what was typed, and the table what counts as saved."""
         shown = self.see()
-        check("a copy has a row twice", [title for title in self.titles() if self.titles().count(title) > 1])
-        rows = {self.copy.title[place]: rf.rfGetItemStatus(self.copy.GetWindow(), place, 0, 0) for place in range(1, self.copy.RowCount() + 1)}
+        rows = [(self.copy.title[place], rf.rfGetItemStatus(self.copy.GetWindow(), place, 0, 0)) for place in range(1, self.copy.RowCount() + 1)]
+        # Without a typed key, only who saves a colleague's new row can tell which of the numbered ones it is.
+        known = [(title, status > 1 and not WORLD.has_titles_as_keys) for title, status in rows]
+        check("a copy has a row twice", [title for title, is_new in known if known.count((title, is_new)) > 1])
+        rows = dict(rows)
         for (title, item), text in list(self.typed.items()):
             was_there = WORLD.was_there(title, item, text)
             check("what somebody has typed is gone", [text] * (not was_there and shown.get((title, item)) != text))
@@ -513,9 +519,8 @@ class Person:
                   if is_typed(text) and text not in self.seen[title, item]]
         unseen += [title for (title, item), text in self.typed.items()  # what a colleague has handed on rests on what they were shown
                    if is_typed(found := WORLD.table.get(title, {}).get(item)) and found not in {text, *WORLD.shown[text]}]
-        # No other machine, and no program that has begun since, can know that a trigger has made a stamp, and nobody else.
-        unseen += [title for title in rows if WORLD.where == 1 and (stamp := WORLD.stamps.get(title)) not in self.seen[title, "stamp"]
-                   and (WORLD.is_far or stamp == WORLD.old_stamps.get(title))]
+        # No other machine can know that a trigger has made a stamp, and nobody else.
+        unseen += [title for title in rows if WORLD.where == 1 and WORLD.is_far and WORLD.stamps.get(title) not in self.seen[title, "stamp"]]
         unseen += [title for title in self.deleted for text in WORLD.table.get(title, {}).values()
                    if is_typed(text) and text not in WORLD.unwanted[title]]
         gone = [title for title in rows if title in WORLD.gone or title[0] in WORLD.deleters[title]]
@@ -601,7 +606,6 @@ def day(world, deeds):
     """All programs start anew. Gives what is left to do, and what they remember."""
     global WORLD
     WORLD = world
-    world.old_stamps = world.stamps
     if world.has_host:
         world.host = rf.rfCreateTransaction(["SQLite", world.file])
         rf.rfTransactionConnect(world.host)
@@ -648,7 +652,7 @@ def live(seed, deeds):
     return (world, wrong) if wrong else (world.looked, wrong)
 
 
-FOLDER = tempfile.mkdtemp(prefix="copies-")
+os.environ["XDG_STATE_HOME"] = FOLDER = tempfile.mkdtemp(prefix="copies-")
 try:
     sys.exit(tell(live, deeds_of))
 finally:

@@ -40,10 +40,28 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
         if (row.hasOriginal(column))
             m_ledger.openAccount(row.id).past.values.emplace_back(
                 column, row.original(column).view(m_merged.rows.columns()[size_t(column)]));
+    const bool isColleaguesNew = row.isNew() && account.origin && (account.isForOthers() || account.origin->isHandedOn);
     takeFilledIn(place, record, *saved);
     place.buffer->setOriginals(place.index, *saved);
     if (row.changes == own.version && saved->exists())
         row.flags.set(RFRowFlag::modified, false);
+    if (isColleaguesNew && saved->exists())
+        dropTwin(place);
+}
+
+// The database had numbered the row, and it came here by that number, too. Only now it is known to be the same one.
+void RFAnswers::dropTwin(const RFRowPlace& place) {
+    const std::vector<RFValue> key = m_merged.keyOf(place);
+    for (RFDataBuffer* buffer : {&m_merged.table.primary, static_cast<RFDataBuffer*>(&m_merged.table.filtered)})
+        for (int index = 0; index < buffer->rowCount(); index++) {
+            const RFRowPlace other = {buffer, index};
+            const bool isTwin = &other.row() != &place.row() && !other.row().isNew() && !key.empty() &&
+                                std::ranges::equal(m_merged.keyOf(other), key, rfIsSameValue);
+            if (isTwin && !other.row().isUnsaved())
+                m_merged.remove(other);
+            else if (isTwin && !place.row().isUnsaved())
+                return m_merged.remove(place);
+        }
 }
 
 // The version that an answer is about, when this copy does not have it any more: the report was closed meanwhile, say.

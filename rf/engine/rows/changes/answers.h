@@ -23,6 +23,7 @@ private:
     using Items = std::vector<RFItemRecord>;
 
     RFSentVersion forgottenVersion(const RFRowPlace& place, const Items& items) const;
+    void dropTwin(const RFRowPlace& place);
     void hearOfUnwanted(const RFRowLabel& own, const RFRowRecord& record, RFSentVersion saved);
     void takeAdded(const RFRowPlace& place, const RFRowRecord& record, const std::set<int>& ownOlder);
     void takeFilledIn(const RFRowPlace& place, const RFRowRecord& record, RFSentVersion& saved) const;

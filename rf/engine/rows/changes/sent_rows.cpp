@@ -219,6 +219,8 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
     if (!row.isUnsaved() && !notes.wasSent)
         return notes;
     notes.earlier = ledger.earlierItems(row.id);
+    if (row.flags.has(RFRowFlag::excluded) && notes.isEdited) // who deletes the row here has seen that, too
+        notes.earlier.values.insert(notes.earlier.values.end(), account.shown.begin(), account.shown.end());
     for (auto& [column, value] : notes.earlier.values)
         value = table.forOthers(column, value);
     notes.answered = account.answered;
