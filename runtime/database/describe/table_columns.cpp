@@ -206,12 +206,11 @@ std::optional<bool> ShrDbHasPlainDays(CVTransaction& transaction, std::u16string
 }
 
 // Those for which the query, which looks at their values, says 1.
-static std::vector<std::u16string> textsWhere(CVTransaction& transaction, std::u16string_view table,
-                                              std::u16string_view query) {
+static std::vector<std::u16string> columnsWhere(CVTransaction& transaction, std::u16string_view table, ShrDbHeld kind,
+                                                std::u16string_view query) {
     std::vector<std::u16string> names;
     for (const auto& [name, held] : ShrDbHeldColumns(transaction, table)) {
-        const auto statement =
-            held == ShrDbHeld::texts ? ask(transaction, query, table, {}, u'"' + name + u'"') : nullptr;
+        const auto statement = held == kind ? ask(transaction, query, table, {}, u'"' + name + u'"') : nullptr;
         if (!statement)
             continue;
         constexpr ShrDbWanted kWanted[] = {{RFValueType::longInteger}};
@@ -222,20 +221,26 @@ static std::vector<std::u16string> textsWhere(CVTransaction& transaction, std::u
     return names;
 }
 
+std::vector<std::u16string> ShrDbSpendingColumns(CVTransaction& transaction, std::u16string_view table) {
+    return columnsWhere(transaction, table, ShrDbHeld::numbers,
+                        u"select case when count(case when {column} < 0 then 1 end) * 5 >= count({column}) and "
+                        u"count(case when {column} < 0 then 1 end) > 2 then 1 end from {table}");
+}
+
 std::vector<std::u16string> ShrDbDayTextColumns(CVTransaction& transaction, std::u16string_view table) {
     if (transaction.connection->writer().dialect().plainDaysQuery.empty())
         return {};
-    return textsWhere(transaction, table,
-                      u"select not exists (select 1 from {table} where {column} not glob "
-                      u"'[0-9][0-9][0-9][0-9]-[0-9][0-9]-[0-9][0-9]*')");
+    return columnsWhere(transaction, table, ShrDbHeld::texts,
+                        u"select not exists (select 1 from {table} where {column} not glob "
+                        u"'[0-9][0-9][0-9][0-9]-[0-9][0-9]-[0-9][0-9]*')");
 }
 
 std::vector<std::u16string> ShrDbDatedTextColumns(CVTransaction& transaction, std::u16string_view table) {
     std::vector<std::u16string> names = ShrDbDayTextColumns(transaction, table);
     const std::vector<std::u16string> filled =
-        names.empty()
-            ? names
-            : textsWhere(transaction, table, u"select exists (select 1 from {table} where {column} is not null)");
+        names.empty() ? names
+                      : columnsWhere(transaction, table, ShrDbHeld::texts,
+                                     u"select exists (select 1 from {table} where {column} is not null)");
     std::erase_if(names, [&](const std::u16string& name) { return std::ranges::count(filled, name) == 0; });
     return names;
 }

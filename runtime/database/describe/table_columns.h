@@ -87,6 +87,9 @@ std::vector<ShrDbTaken> ShrDbTakenValues(CVTransaction&, std::u16string_view sel
 // table.
 std::optional<std::u16string> ShrDbViewText(CVTransaction&, std::u16string_view name);
 
+// The columns with fractions of which many values are below 0, as money that was spent. A shop has a refund now and
+// then.
+std::vector<std::u16string> ShrDbSpendingColumns(CVTransaction&, std::u16string_view table);
 // The columns of texts that may be days, where the database has no type for these: they hold nothing else.
 std::vector<std::u16string> ShrDbDayTextColumns(CVTransaction&, std::u16string_view table);
 std::vector<std::u16string> ShrDbDatedTextColumns(CVTransaction&, std::u16string_view table); // which hold some already

@@ -1,9 +1,11 @@
 // Amounts without their signs: a balance, or a word beside them, tells what went out, or they stand in two fields.
 #include "rf/output/import/named/questions.h"
 
+#include "rf/data/database/told_columns.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/name_mapping.h"
+#include "runtime/database/describe/table_columns.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -115,7 +117,12 @@ bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts
         return areNamed || (!course.against.empty() && m_first && isDay(*m_first));
     const bool comeAgain = words.size() < m_amounts.rows() || (isWrittenByHand() && words.size() == 2),
                areKinds = mayBeKinds && comeAgain && !std::ranges::all_of(words, rfNamesMeans);
-    return areNamed || areKinds || (isWrittenByHand() && std::ranges::any_of(words, rfNamesRefund));
+    // Two words may be anything, such as Food and House, unless much in the table was spent.
+    const auto isSpending = [&] {
+        return isWrittenByHand() && words.size() == 2 && m_first && isDay(*m_first) &&
+               RFToldColumns(ShrDbSpendingColumns).has(m_report, m_fields.numbers[amount].column);
+    };
+    return areNamed || areKinds || (isWrittenByHand() && std::ranges::any_of(words, rfNamesRefund)) || isSpending();
 }
 
 void RFFileQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const {
