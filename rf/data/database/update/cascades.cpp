@@ -7,17 +7,10 @@ namespace {
 // The column may be a part of the row's own key, so the row is looked for as if it had the value.
 void follow(RFUpdateWork& work, const RFUpdatedRow& row, int column, const RFValue& value) {
     RFRowStore& rows = work.columns.rows();
-    const bool isChanged = row.row().hasOriginal(column);
-    const RFValue before = row.before(column);
     rows.setOriginal(row.row(), column, value);
     const auto found = work.findNow(row, RFValueVersion::original, {column});
-    const bool isThere = found.isAlone && work.stored.isSame(column, found.values[0], value);
-    if (isChanged && !isThere)
-        rows.setOriginal(row.row(), column, before);
-    if (isChanged)
-        return;
     row.buffer.dropOriginal(row.index, column);
-    if (!isThere)
+    if (!found.isAlone || !work.stored.isSame(column, found.values[0], value))
         return;
     work.journal.replace(row, column, value);
     rows.setOriginal(row.row(), column, value);
@@ -33,7 +26,8 @@ void rfFollowCascade(RFUpdateWork& work) {
         for (RFDataBuffer* buffer : work.columns.buffers())
             for (int index = 0; index < buffer->rowCount(); index++)
                 if (const RFUpdatedRow row = {*buffer, index}; !row.row().isNew() && row.row().isUnsaved() &&
-                                                               !work.stored.isSame(column, row.before(column), *value))
+                                                               !row.row().hasOriginal(column) &&
+                                                               !work.stored.isSame(column, row.now(column), *value))
                     follow(work, row, column, *value);
     }
 }
