@@ -252,6 +252,11 @@ class Book:
                     self.fault("a text was replaced unseen", name, f"{item} {before} became {after}")
                 self.had[table, name, item].add(after)
 
+    def is_replaced(self, cell, text, now):
+        """Whether a colleague who went on with the file has typed over the text, and has saved that."""
+        self.listen()
+        return (cell, text) in self.given_up and now in self.had[cell]
+
     def look_at_deletion(self, table, name, old):
         texts = {item: str(old[item]) for item in ITEMS[table] if old[item] is not None}
         was_shown = any(all(text in shown[item] for item, text in texts.items()) for shown in self.unwanted[table, name])
@@ -303,7 +308,8 @@ class Copy:
             for item, texts in row.items.items():
                 BOOK.shown[self.person, self.cell(path, item)].update(texts)
         for (path, item), text in self.typed.items():
-            if path not in self.rows or self.rows[path].waits and self.rows[path].items[item][0] != text:
+            now = self.rows[path].items[item][0] if path in self.rows else None
+            if now is None or self.rows[path].waits and now != text and not BOOK.is_replaced(self.cell(path, item), text, now):
                 BOOK.fault("what somebody has typed is gone", path[-1], f"{self} {item} {text}")
 
     # What people do in it
