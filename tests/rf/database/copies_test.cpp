@@ -987,6 +987,25 @@ TEST_P(Copies, WhatAColleagueHandsBackComesIntoAnOlderFile) {
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine a " : "1 mine a "), 1);
 }
 
+TEST_P(Copies, WhatAColleagueHandsBackIsAConflictWhereItsFirstWriterHasSavedAnotherText) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"first"));
+    const Report colleague = open();
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"theirs"));
+    for (const std::u16string_view name : {u"first", u"later"}) {
+        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+        EXPECT_EQ(send()->report->Update(), 0) << m_message;
+        hear(changesOf(*m_server));
+    }
+    hear(changesOf(*colleague));
+    EXPECT_EQ(m_client->columns->primary.item(0, 2).text, u"theirs");
+    EXPECT_EQ(send()->report->Update(), -1);
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "later a " : "1 later a "), 1);
+}
+
 // The signature was never changed by the user, and comes anew with the conflict of another item.
 TEST_P(Copies, ASignatureThatCameWithAConflictIsNotWritten) {
     begin();

@@ -118,8 +118,10 @@ void RFAnswers::takeFilledIn(const RFRowPlace& place, const RFRowRecord& record,
             known = place.now(column);
         if (items.empty() || !(isAsKnown || (wasGiven && !record.notes.isRefused)))
             continue;
-        if (!rfIsSameValue(known, items[size_t(column)].value))
+        if (!rfIsSameValue(known, items[size_t(column)].value)) {
             m_ledger.openAccount(place.row().id).past.values.emplace_back(column, known);
+            m_ledger.openAccount(place.row().id).made[column] = {known, items[size_t(column)].value};
+        }
         known = items[size_t(column)].value;
         if (isAsKnown)
             place.buffer->SetItem(place.index, column, known);
@@ -164,21 +166,26 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
 void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record, const std::set<int>& ownOlder) {
     if (record.isDeleted() || place.buffer == &m_merged.table.deleted)
         return;
-    const auto wasHere = [&](const auto& each) { // also before the database has made something else of it
-        return each.second.type() != RFValueType::none &&
-               m_ledger.account(place.row().id).past.has(each.first, each.second);
-    };
     for (int column = 1; column < int(record.items.size()); column++) {
         if (ownOlder.contains(column))
             continue;
         const RFItemRecord& item = record.items[size_t(column)];
         const RFValueView now = place.now(column);
         if (m_merged.travels(column) && item.original && !rfIsSameValue(item.value, now) &&
-            !place.row().hasOriginal(column) &&
-            (rfIsSameValue(*item.original, now) || record.notes.earlier.has(column, now) ||
-             std::ranges::any_of(record.notes.earlier.values,
-                                 [&](const auto& each) { return each.first == column && wasHere(each); })))
+            !place.row().hasOriginal(column)) {
+            const auto isKnown = [&](const RFValueView& value) {
+                return rfIsSameValue(*item.original, value) || record.notes.earlier.has(column, value);
+            };
+            const auto& made = m_ledger.account(place.row().id).made;
+            const auto known = made.find(column);
+            const bool isSeen = isKnown(now) || (known != made.end() && rfIsSameValue(known->second.second, now) &&
+                                                 isKnown(known->second.first));
             place.buffer->SetItemKeepOriginal(place.index, column, item.value);
+            if (!isSeen) // the colleague has to see that first
+                m_merged.rows.setOriginal(place.row(), column, *item.original);
+            if (const auto author = record.notes.authors.find(column); author != record.notes.authors.end())
+                m_ledger.openAccount(place.row().id).authors[column] = author->second;
+        }
         const auto changed = record.notes.changedBlobs.find(column);
         if (!item.blob || changed == record.notes.changedBlobs.end() || !changed->second)
             continue;

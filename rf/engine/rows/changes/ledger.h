@@ -134,6 +134,8 @@ struct RFRowAccount {
     std::set<int> filledIn;
     // Columns that the sender had set, and somebody else has changed since they were saved for the first time.
     std::set<int> overtaken;
+    // By columns, of which value that was sent the database has made which one.
+    std::map<int, std::pair<RFValue, RFValue>> made;
     RFEarlierItems past; // what items had been before they were saved, or the database has made something else of them
     // By columns, of changed items that others were told of. Whoever has sent the row has set the others, or nobody
     // else knows of them yet.
