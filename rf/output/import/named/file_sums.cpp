@@ -1,7 +1,6 @@
 #include "rf/output/import/named/file_sums.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <cstdlib>
 #include <numeric>
@@ -49,18 +48,17 @@ private:
     void explain(size_t place, const std::vector<int64_t>& amounts);
     Sum explainBy(size_t place, const std::vector<int64_t>& amounts, size_t before, size_t beside) const;
     void compare(Sum& sum, const std::vector<int64_t>& amounts) const;
-    int countLacking(size_t place, size_t first, size_t end) const;
+    bool lacks(size_t place, size_t first, size_t end) const;
     bool isAtEnd(const Sum& sum) const;
     bool isSumOfAll(const Sum& sum) const;
 
-    static constexpr size_t kMostBeside = 2, kMostOpen = 2;
     const RFFileAmounts& m_amounts;
     const RFFileSums::NameOf& m_nameOf;
     const bool m_isUp;
     std::vector<Column> m_columns;
     std::vector<size_t> m_withAmount = {0}; // lines, down to each other one
     std::vector<Sum> m_sums = {Sum{.evidence = 0}};
-    std::vector<size_t> m_open = {0}; // which others may follow
+    size_t m_last = 0; // that is most evident
 };
 
 Search::Search(const RFFileAmounts& amounts, size_t columns, const RFFileSums::NameOf& nameOf, bool isUp)
@@ -85,8 +83,9 @@ Search::Search(const RFFileAmounts& amounts, size_t columns, const RFFileSums::N
 
 // In the way that is least likely by chance. The lines below decide between the sums.
 void Search::explain(size_t place, const std::vector<int64_t>& amounts) {
+    constexpr size_t kMostBeside = 2;
     Sum best;
-    for (const size_t before : m_open)
+    for (const size_t before : {size_t(0), m_last})
         for (size_t beside = 0; beside <= std::min(place, m_isUp ? 0 : kMostBeside); ++beside)
             if (Sum sum = explainBy(place, amounts, before, beside);
                 sum.end > 0 && (best.end == 0 || sum.evidence > best.evidence))
@@ -98,25 +97,23 @@ void Search::explain(size_t place, const std::vector<int64_t>& amounts) {
         best.records.push_back(
             RFFileAmounts::plus(before.records[column], between(m_columns[column].sums, before.next, place)));
     m_sums.push_back(std::move(best));
-    m_open.push_back(m_sums.size() - 1);
-    if (m_open.size() > kMostOpen)
-        m_open.erase(std::ranges::min_element(m_open.begin() + 1, m_open.end(), {},
-                                              [this](size_t sum) { return m_sums[sum].evidence; }));
+    if (m_sums.back().evidence >= m_sums[m_last].evidence)
+        m_last = m_sums.size() - 1;
 }
 
-// How many values the line lacks that all of these have. Two say as much as twenty.
-int Search::countLacking(size_t place, size_t first, size_t end) const {
+// Whether the line has no value where all of these have one.
+bool Search::lacks(size_t place, size_t first, size_t end) const {
     constexpr size_t kMostLines = 100;
     uint64_t common = end > first ? ~uint64_t(0) : 0;
     for (size_t other = end - std::min(end - first, kMostLines); other < end; ++other)
         common &= m_amounts.filled(lineAt(other));
-    return std::min(std::popcount(common & ~m_amounts.filled(lineAt(place))), 2);
+    return (common & ~m_amounts.filled(lineAt(place))) != 0;
 }
 
 // Tax or cash may stand below the last sum.
 bool Search::isAtEnd(const Sum& sum) const {
     size_t end = sum.place + 1;
-    while (end < m_amounts.rows() && countLacking(end, sum.first, sum.end) > 0)
+    while (end < m_amounts.rows() && lacks(end, sum.first, sum.end))
         ++end;
     return end == m_amounts.rows();
 }
@@ -124,8 +121,7 @@ bool Search::isAtEnd(const Sum& sum) const {
 // The last line adds up all others: what an account has left after all that came in and went out, or a total with a
 // day that its records lack.
 bool Search::isSumOfAll(const Sum& sum) const {
-    constexpr double kFewestDigits = 3; // with fewer, it may be so by chance
-    if (sum.isApart || countAmounts(0, sum.end) < 2 || sum.evidence < kFewestDigits || !isAtEnd(sum))
+    if (sum.isApart || countAmounts(0, sum.end) < 2 || !isAtEnd(sum))
         return false;
     for (const Column& column : m_columns)
         if (std::abs(column.sums[sum.end]) != column.sizes[sum.end])
@@ -174,19 +170,19 @@ Sum Search::explainBy(size_t place, const std::vector<int64_t>& amounts, size_t 
     if (sum.isOfAll)
         sum.first = 0;
     const Named name = m_nameOf(lineAt(place));
-    const int lacking = countLacking(place, sum.first, sum.end);
-    if ((name == Named::other && !isSumOfAll(sum)) || // by chance, a record may be the sum of others
-        (sum.isApart && lacking == 0))
+    const bool isLacking = lacks(place, sum.first, sum.end);
+    if ((name == Named::record && !isSumOfAll(sum)) || // by chance, a record may be the sum of others
+        (sum.isApart && !isLacking))
         return {};
-    const bool isOne = summands == 1 && !sum.isOfAll; // which is its copy, unless more tells it apart
-    const double ofCopy = isOne ? sum.evidence + (name != Named::sum && place + 1 < m_amounts.rows()) : 0;
-    const int unlike = name == Named::sum ? 3 : name == Named::maybe ? 2 : name == Named::alone ? lacking > 0 : 0;
-    sum.evidence += lacking + unlike + isAtEnd(sum) - 1 - ofCopy + before.evidence;
+    if (summands == 1 && !sum.isOfAll) // it is a copy, and the next record may cost the same
+        sum.evidence = name == Named::sum || place + 1 == m_amounts.rows() ? 0 : -1;
+    const int unlike = name == Named::alone && !isLacking ? 0 : int(name);
+    sum.evidence += isLacking + unlike + isAtEnd(sum) - 1 + before.evidence;
     return sum;
 }
 
 RFFileSums Search::result() const {
-    const double kEnough = m_isUp ? 3 : 2.5; // totals rarely stand above their records
+    constexpr double kEnough = 2.5;
     const auto best = std::ranges::max_element(m_sums, {}, &Sum::evidence);
     RFFileSums found{.counted = std::vector<bool>(m_amounts.rows())};
     if (best->evidence < kEnough)
@@ -210,7 +206,7 @@ RFFileSums Search::result() const {
         }
     }
     for (size_t place = best->next; place < m_amounts.rows(); ++place) // tax and cash may stand below the last sum
-        if (m_nameOf(lineAt(place)) != Named::other)
+        if (m_nameOf(lineAt(place)) != Named::record)
             found.lines.insert(lineAt(place));
     // An account begins with a balance. It may be a payment where it has no less than these.
     const auto goesBothWays = [&](const Column& column) {
@@ -218,7 +214,7 @@ RFFileSums Search::result() const {
     };
     const bool isCalledSum = m_nameOf(lineAt(0)) == Named::sum;
     if (isCalledSum || std::ranges::any_of(m_columns, goesBothWays))
-        (isCalledSum || countLacking(0, 1, best->end) > 0 ? found.lines : found.unsure).insert(lineAt(0));
+        (isCalledSum || lacks(0, 1, best->end) ? found.lines : found.unsure).insert(lineAt(0));
     return found;
 }
 

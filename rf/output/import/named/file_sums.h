@@ -9,9 +9,9 @@
 #include <vector>
 
 struct RFFileSums {
-    // What its texts say of a line: it calls itself a sum; maybe so; has one text at most, and begins unlike a record;
-    // is like one.
-    enum class Named { sum, maybe, alone, other };
+    // What its texts say of a line: it is like a record; has one text at most, and begins unlike one; may call itself a
+    // sum; does so. Each step counts like a digit.
+    enum class Named { record, alone, maybe, sum };
     using NameOf = std::function<Named(size_t row)>;
 
     std::set<size_t> lines = {};         // that are no records

@@ -109,11 +109,12 @@ void RFFileQuestions::askForLines(Asked& asked) const {
             const Named kind = nameOf(row);
             const bool mayBeSum =
                 isWrittenByHand() && (m_leftOutByName.empty() || !hasAll(row)); // as the select names others
-            return mayBeSum || kind <= Named::maybe || lacksDay(row) ? kind : Named::other;
+            return mayBeSum || kind >= Named::maybe || lacksDay(row) ? kind : Named::record;
         };
     const auto hasText = [this](size_t row) {
-        return std::ranges::any_of(m_fields.texts,
-                                   [&](const Field& field) { return isFilled(m_amounts.filled(row), field); });
+        return m_fields.texts.empty() || std::ranges::any_of(m_fields.texts, [&](const Field& field) {
+                   return isFilled(m_amounts.filled(row), field);
+               });
     };
     const bool haveAllTexts = std::ranges::all_of(std::views::iota(size_t(0), m_amounts.rows()), hasText);
     // Pieces and years may add up by chance. Where no text stands beside them, they are a sum.

@@ -242,7 +242,7 @@ RFFileSums::Named RFRowFacts::nameOf(size_t row) const {
     }
     return sum >= SumName::ends                 ? Named::sum
            : sum != SumName::none || texts == 0 ? Named::maybe
-           : texts > 1                          ? Named::other
+           : texts > 1                          ? Named::record
                                                 : Named::alone;
 }
 
