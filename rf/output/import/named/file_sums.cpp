@@ -171,8 +171,7 @@ Sum Search::explainBy(size_t place, const std::vector<int64_t>& amounts, size_t 
         sum.first = 0;
     const Named name = m_nameOf(lineAt(place));
     const bool isLacking = lacks(place, sum.first, sum.end);
-    if ((name == Named::record && !isSumOfAll(sum)) || // by chance, a record may be the sum of others
-        (sum.isApart && !isLacking))
+    if (name == Named::record && !isSumOfAll(sum)) // by chance, a record may be the sum of others
         return {};
     if (summands == 1 && !sum.isOfAll) // it is a copy, and the next record may cost the same
         sum.evidence = name == Named::sum || place + 1 == m_amounts.rows() ? 0 : -1;
