@@ -25,16 +25,17 @@ int64_t between(const std::vector<int64_t>& sums, size_t first, size_t end) {
     return int64_t(uint64_t(sums[end]) - uint64_t(sums[first]));
 }
 
-// A line that adds up those above it: "Total" since the last sum, "Grand total" all of them.
+// A line that adds up those above it: "Total" since the last sum, "Grand total" all of them, "Paid in" what went one
+// way.
 struct Sum {
-    size_t place = 0;
-    size_t before = 0;         // the sum above it
-    size_t first = 0, end = 0; // the places of what it adds up; its parts may follow, such as the tax
-    bool isOfAll = false;
-    bool isApart = false;              // it adds up what came in, or what went out
-    double evidence = -1;              // with that of the sums above it
-    std::vector<int64_t> records = {}; // the sum of all above it, by column
+    enum Of : uint8_t { sinceLast, oneWay, all } of = sinceLast;
+    size_t before = 0;                 // the sum above it
+    size_t first = 0, end = 0;         // the places of what it adds up; its parts may follow, such as the tax
     size_t next = 0;                   // the place below it
+    std::vector<int64_t> records = {}; // what all above it add up to, by column
+    // How unlikely it is by chance, with the sums above it: each digit that agrees counts one, and whatever else tells
+    // it from a record, too.
+    double evidence = -1;
 };
 
 class Search {
@@ -58,7 +59,7 @@ private:
     std::vector<Column> m_columns;
     std::vector<size_t> m_withAmount = {0}; // lines, down to each other one
     std::vector<Sum> m_sums = {Sum{.evidence = 0}};
-    size_t m_last = 0; // that is most evident
+    size_t m_last = 0; // the most evident one
 };
 
 Search::Search(const RFFileAmounts& amounts, size_t columns, const RFFileSums::NameOf& nameOf, bool isUp)
@@ -112,7 +113,7 @@ bool Search::lacks(size_t place, size_t first, size_t end) const {
 
 // Tax or cash may stand below the last sum.
 bool Search::isAtEnd(const Sum& sum) const {
-    size_t end = sum.place + 1;
+    size_t end = sum.next;
     while (end < m_amounts.rows() && lacks(end, sum.first, sum.end))
         ++end;
     return end == m_amounts.rows();
@@ -121,7 +122,7 @@ bool Search::isAtEnd(const Sum& sum) const {
 // The last line adds up all others: what an account has left after all that came in and went out, or a total with a
 // day that its records lack.
 bool Search::isSumOfAll(const Sum& sum) const {
-    if (sum.isApart || countAmounts(0, sum.end) < 2 || !isAtEnd(sum))
+    if (sum.of == Sum::oneWay || countAmounts(0, sum.end) < 2 || !isAtEnd(sum))
         return false;
     for (const Column& column : m_columns)
         if (std::abs(column.sums[sum.end]) != column.sizes[sum.end])
@@ -129,10 +130,10 @@ bool Search::isSumOfAll(const Sum& sum) const {
     uint64_t filled = 0;
     for (size_t other = 0; other < sum.end; ++other)
         filled |= m_amounts.filled(lineAt(other));
-    return (m_amounts.filled(lineAt(sum.place)) & ~filled) != 0;
+    return (m_amounts.filled(lineAt(sum.next - 1)) & ~filled) != 0;
 }
 
-// What the amounts are to those since the sum before: each digit makes chance less likely.
+// Which lines the amounts add up, and how many digits say so.
 void Search::compare(Sum& sum, const std::vector<int64_t>& amounts) const {
     constexpr double kMostDigits = 3;
     const Sum& before = m_sums[sum.before];
@@ -140,43 +141,40 @@ void Search::compare(Sum& sum, const std::vector<int64_t>& amounts) const {
     for (size_t i = 0; i < m_columns.size(); ++i) {
         const int64_t amount = amounts[i], size = std::abs(amount),
                       added = between(m_columns[i].sums, before.next, sum.end),
-                      all = between(m_columns[i].sizes, before.next, sum.end);
-        const bool isApart = amount != added &&
-                             RFFileAmounts::plus(size, size) == RFFileAmounts::plus(all, amount > 0 ? added : -added),
-                   isOfAll = amount != added && !isApart && hasMore &&
-                             amount == RFFileAmounts::plus(before.records[i], added);
-        const double digits =
-            amount == 0
-                ? -1
-                : std::min(std::log10(double(size) / double(std::max<int64_t>(m_columns[i].step, 1))), kMostDigits);
-        if ((amount == added || isApart || isOfAll) && digits > sum.evidence) {
-            sum.evidence = digits;
-            sum.isApart = isApart;
-            sum.isOfAll = isOfAll;
+                      sizes = between(m_columns[i].sizes, before.next, sum.end);
+        const std::pair<Sum::Of, bool> ways[] = {
+            {Sum::sinceLast, amount == added},
+            {Sum::oneWay, RFFileAmounts::plus(size, size) == RFFileAmounts::plus(sizes, amount > 0 ? added : -added)},
+            {Sum::all, hasMore && amount == RFFileAmounts::plus(before.records[i], added)}};
+        const auto way = std::ranges::find(ways, true, &std::pair<Sum::Of, bool>::second);
+        const double digits = std::log10(double(size) / double(std::max<int64_t>(m_columns[i].step, 1)));
+        if (way != std::end(ways) && amount != 0 && std::min(digits, kMostDigits) > sum.evidence) {
+            sum.evidence = std::min(digits, kMostDigits);
+            sum.of = way->first;
         }
     }
 }
 
-// Whatever else tells the line from a record counts like a digit. Its end is 0 where nothing explains it.
+// Its end is 0 where nothing explains it.
 Sum Search::explainBy(size_t place, const std::vector<int64_t>& amounts, size_t link, size_t beside) const {
     const Sum& before = m_sums[link];
-    Sum sum = {.place = place, .before = link, .first = before.next, .end = place - beside, .next = place + 1};
+    Sum sum = {.before = link, .first = before.next, .end = place - beside, .next = place + 1};
     if (sum.end < sum.first)
         return {};
     const size_t summands = countAmounts(sum.first, sum.end);
     compare(sum, amounts);
     if (sum.evidence < 0 || (beside > 0 && summands < size_t(beside == 1) + 1)) // tax, and the rest
         return {};
-    if (sum.isOfAll)
-        sum.first = 0;
     const Named name = m_nameOf(lineAt(place));
-    const bool isLacking = lacks(place, sum.first, sum.end);
     if (name == Named::record && !isSumOfAll(sum)) // by chance, a record may be the sum of others
         return {};
-    if (summands == 1 && !sum.isOfAll) // it is a copy, and the next record may cost the same
-        sum.evidence = name == Named::sum || place + 1 == m_amounts.rows() ? 0 : -1;
+    if (sum.of == Sum::all)
+        sum.first = 0;
+    else if (summands == 1) // it is a copy, and the next record may cost the same
+        sum.evidence = name == Named::sum || sum.next == m_amounts.rows() ? 0 : -1;
+    const bool isLacking = lacks(place, sum.first, sum.end);
     const int unlike = name == Named::alone && !isLacking ? 0 : int(name);
-    sum.evidence += isLacking + unlike + isAtEnd(sum) - 1 + before.evidence;
+    sum.evidence += before.evidence + isLacking + unlike - !isAtEnd(sum);
     return sum;
 }
 
@@ -189,7 +187,7 @@ RFFileSums Search::result() const {
     found.evidence = best->evidence;
     for (const Sum* sum = &*best; sum != m_sums.data(); sum = &m_sums[sum->before]) {
         for (size_t place = m_sums[sum->before].next; place < sum->end; ++place)
-            if (sum->isOfAll)
+            if (sum->of == Sum::all)
                 found.unsure.insert(lineAt(place));
             else
                 found.counted[lineAt(place)] = countAmounts(place, place + 1) > 0;
@@ -199,7 +197,7 @@ RFFileSums Search::result() const {
         while (first + 1 < sum->end && countAmounts(first, first + 1) == 0)
             ++first;
         if (first + 1 < sum->end || found.first == found.last) { // that of one line proves little
-            found.sum = lineAt(sum->place);
+            found.sum = lineAt(sum->next - 1);
             found.first = lineAt(first);
             found.last = lineAt(sum->end - 1);
         }
