@@ -1,6 +1,7 @@
 #include "rf/output/import/named/file_sums.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdlib>
 #include <numeric>
@@ -49,7 +50,7 @@ private:
     void explain(size_t place, const std::vector<int64_t>& amounts);
     Sum explainBy(size_t place, const std::vector<int64_t>& amounts, size_t before, size_t beside) const;
     void compare(Sum& sum, const std::vector<int64_t>& amounts) const;
-    bool lacks(size_t place, size_t first, size_t end) const;
+    int countLacking(size_t place, size_t first, size_t end) const;
     bool isAtEnd(const Sum& sum) const;
     bool isSumOfAll(const Sum& sum) const;
 
@@ -102,19 +103,19 @@ void Search::explain(size_t place, const std::vector<int64_t>& amounts) {
         m_last = m_sums.size() - 1;
 }
 
-// Whether the line has no value where all of these have one.
-bool Search::lacks(size_t place, size_t first, size_t end) const {
+// How many values the line lacks that all of these have. Two say as much as twenty.
+int Search::countLacking(size_t place, size_t first, size_t end) const {
     constexpr size_t kMostLines = 100;
     uint64_t common = end > first ? ~uint64_t(0) : 0;
     for (size_t other = end - std::min(end - first, kMostLines); other < end; ++other)
         common &= m_amounts.filled(lineAt(other));
-    return (common & ~m_amounts.filled(lineAt(place))) != 0;
+    return std::min(std::popcount(common & ~m_amounts.filled(lineAt(place))), 2);
 }
 
 // Tax or cash may stand below the last sum.
 bool Search::isAtEnd(const Sum& sum) const {
     size_t end = sum.next;
-    while (end < m_amounts.rows() && lacks(end, sum.first, sum.end))
+    while (end < m_amounts.rows() && countLacking(end, sum.first, sum.end) > 0)
         ++end;
     return end == m_amounts.rows();
 }
@@ -172,9 +173,9 @@ Sum Search::explainBy(size_t place, const std::vector<int64_t>& amounts, size_t 
         sum.first = 0;
     else if (summands == 1) // it is a copy, and the next record may cost the same
         sum.evidence = name == Named::sum || sum.next == m_amounts.rows() ? 0 : -1;
-    const bool isLacking = lacks(place, sum.first, sum.end);
-    const int unlike = name == Named::alone && !isLacking ? 0 : int(name);
-    sum.evidence += before.evidence + isLacking + unlike - !isAtEnd(sum);
+    const int lacking = countLacking(place, sum.first, sum.end),
+              unlike = name == Named::alone && lacking == 0 ? 0 : int(name);
+    sum.evidence += before.evidence + lacking + unlike - !isAtEnd(sum);
     return sum;
 }
 
@@ -211,7 +212,7 @@ RFFileSums Search::result() const {
     };
     const bool isCalledSum = m_nameOf(lineAt(0)) == Named::sum;
     if (isCalledSum || std::ranges::any_of(m_columns, goesBothWays))
-        (isCalledSum || lacks(0, 1, best->end) ? found.lines : found.unsure).insert(lineAt(0));
+        (isCalledSum || countLacking(0, 1, best->end) > 0 ? found.lines : found.unsure).insert(lineAt(0));
     return found;
 }
 

@@ -94,6 +94,11 @@ std::u16string RFFileQuestions::leaveOutNamed(const std::set<size_t>& lines, con
            (isOne ? u". Where it is none: " : u". Where they are none: ") + rfSelectAs(m_report, all.columns);
 }
 
+void RFFileQuestions::askWhetherRows(Asked& asked, const std::set<size_t>& lines, const std::u16string& why) const {
+    asked.doubts.add(placeOf(*lines.begin()) + why + leaveOutNamed(lines) + ifLinesAreRight(lines));
+    asked.lines.insert(lines.begin(), lines.end());
+}
+
 // Among numbers or days, its headings would be refused.
 void RFFileQuestions::askForTable(Asked& asked) const {
     if (m_belowBlank && m_fields.numbers.empty() && m_fields.keys == 0 && m_days.empty())
@@ -104,13 +109,11 @@ void RFFileQuestions::askForTable(Asked& asked) const {
 }
 
 void RFFileQuestions::askForLines(Asked& asked) const {
-    const auto kindOf =
-        [this](size_t row) { // programs write no sums among their records, but for those that are called so
-            const Named kind = nameOf(row);
-            const bool mayBeSum =
-                isWrittenByHand() && (m_leftOutByName.empty() || !hasAll(row)); // as the select names others
-            return mayBeSum || kind >= Named::maybe || lacksDay(row) ? kind : Named::record;
-        };
+    // Programs write no sums among their records, but for those that are called so.
+    const auto kindOf = [this](size_t row) {
+        const Named kind = nameOf(row);
+        return isWrittenByHand() || kind >= Named::maybe || lacksDay(row) ? kind : Named::record;
+    };
     const auto hasText = [this](size_t row) {
         return m_fields.texts.empty() || std::ranges::any_of(m_fields.texts, [&](const Field& field) {
                    return isFilled(m_amounts.filled(row), field);
@@ -204,38 +207,28 @@ void RFFileQuestions::askForBalances(Asked& asked) const {
         const auto isOpening = [&](const Field& field) { return namesOpening(textAt(*first.begin(), field)); };
         const auto isOther = [&](size_t row) { return !first.contains(row); };
         if (first.size() == 1 && std::ranges::any_of(m_amounts.followBalance(balance, 0, 0).with, isOther) &&
-            (balance >= begin || std::ranges::any_of(m_fields.texts, isOpening))) {
-            asked.doubts.add(placeOf(*first.begin()) + u" may be a balance: it has the same number in " +
-                             fieldOf(balance).name + leaveOutNamed(first) + ifLinesAreRight(first));
-            asked.lines.merge(first);
-        }
+            (balance >= begin || std::ranges::any_of(m_fields.texts, isOpening)))
+            askWhetherRows(asked, first, u" may be a balance: it has the same number in " + fieldOf(balance).name);
     }
     // Without a field for balances, its name alone tells. The newest line may stand first.
     for (const size_t row : {size_t(0), m_amounts.rows() - 1}) {
         const auto isOpening = [&](const Field& field) { return namesOpening(textAt(row, field), true); };
         if (m_fields.amounts > 0 && hasAmount(row) && isOpen(asked, row) &&
-            std::ranges::any_of(m_fields.texts, isOpening)) {
-            asked.doubts.add(placeOf(row) + u" may be a balance" + leaveOutNamed({row}) + ifLinesAreRight({row}));
-            asked.lines.insert(row);
-        }
+            std::ranges::any_of(m_fields.texts, isOpening))
+            askWhetherRows(asked, {row}, u" may be a balance");
     }
 }
 
-// It has what was there before the payments, and what is there behind them.
 void RFFileQuestions::askForAccount(Asked& asked) const {
-    const std::set<size_t> first = {0};
-    for (size_t amount = 0; amount < m_fields.amounts && !m_rows.hasNames && isOpen(asked, 0); ++amount) {
-        int64_t sum = 0;
-        for (size_t row = 0; row < m_amounts.rows(); ++row)
-            sum = RFFileAmounts::plus(sum, m_amounts.amountAt(row, amount));
+    const auto isAccount = [this](size_t amount, size_t balance) { // before the payments, and behind them
+        return amount != balance && m_amounts.isAmount(0, amount) &&
+               m_amounts.at(0, balance) == RFFileAmounts::unitsOf(sum(amount)) &&
+               m_amounts.followBalance(balance, amount, amount).isEmpty();
+    };
+    for (size_t amount = 0; amount < m_fields.amounts && !m_rows.hasNames && m_amounts.rows() > 1; ++amount)
         for (size_t balance = 0; balance < m_fields.numbers.size() + m_leftOut.size(); ++balance)
-            if (balance != amount && m_amounts.rows() > 1 && m_amounts.at(0, balance) == sum && isOpen(asked, 0) &&
-                m_amounts.followBalance(balance, amount, amount).isEmpty()) {
-                asked.doubts.add(placeOf(0) + u" may be the account, with its balance before and after the others" +
-                                 leaveOutNamed(first) + ifLinesAreRight(first));
-                asked.lines.insert(0);
-            }
-    }
+            if (isOpen(asked, 0) && isAccount(amount, balance))
+                askWhetherRows(asked, {0}, u" may be the account, with its balance before and after the others");
 }
 
 // What a field left out says of these lines alone: "State=REVERTED".

@@ -52,6 +52,7 @@ private:
     void askForSigns(Asked& asked) const;
 
     void askWhich(Asked& asked, int column, const std::vector<std::u16string>& names) const;
+    void askWhetherRows(Asked& asked, const std::set<size_t>& lines, const std::u16string& why) const;
 
     // How a message names lines
     const Field* nameFieldOf(size_t row) const; // or null
