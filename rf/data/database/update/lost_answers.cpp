@@ -532,10 +532,8 @@ private:
                 (!isDeletion && isSaved(row, column, saved) && !(saved.isHearsay() && isFound(row.before(column))))) {
                 if (!isFound(row.now(column))) {
                     m_work.journal.replace(row, column, found.values[i]);
-                    if (!isMade) {
+                    if (!isMade)
                         m_ledger.openAccount(row.row().id).overtaken.insert(column);
-                        m_ledger.openAccount(row.row().id).past.forget(column);
-                    }
                 }
                 if (!isFound(row.before(column)))
                     known.emplace_back(column, found.values[i]);

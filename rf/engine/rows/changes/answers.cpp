@@ -36,10 +36,6 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
         m_ledger.openAccount(own.number).savers = RFOtherSavers::none;
         return m_merged.remove(place);
     }
-    for (const int column : saved->given)
-        if (row.hasOriginal(column))
-            m_ledger.openAccount(row.id).past.values.emplace_back(
-                column, row.original(column).view(m_merged.rows.columns()[size_t(column)]));
     const bool isColleaguesNew = row.isNew() && account.origin && (account.isForOthers() || account.origin->isHandedOn);
     takeFilledIn(place, record, *saved);
     place.buffer->setOriginals(place.index, *saved);
@@ -118,10 +114,8 @@ void RFAnswers::takeFilledIn(const RFRowPlace& place, const RFRowRecord& record,
             known = place.now(column);
         if (items.empty() || !(isAsKnown || (wasGiven && !record.notes.isRefused)))
             continue;
-        if (!rfIsSameValue(known, items[size_t(column)].value)) {
-            m_ledger.openAccount(place.row().id).past.values.emplace_back(column, known);
+        if (!rfIsSameValue(known, items[size_t(column)].value))
             m_ledger.openAccount(place.row().id).made[column] = {known, items[size_t(column)].value};
-        }
         known = items[size_t(column)].value;
         if (isAsKnown)
             place.buffer->SetItem(place.index, column, known);

@@ -171,12 +171,8 @@ std::map<int, RFItemAuthor> RFRowLedger::authorsOf(const RFRow& row) {
     return authors;
 }
 
-void RFRowLedger::itemIsFilledIn(const RFRow& row, int column, const RFValueView& before, bool isSent) {
-    const auto account = m_accounts.find(row.id);
-    if (account == m_accounts.end())
-        return;
-    account->second.past.values.emplace_back(column, before);
-    if (!isSent)
+void RFRowLedger::itemIsFilledIn(const RFRow& row, int column) {
+    if (const auto account = m_accounts.find(row.id); account != m_accounts.end())
         account->second.filledIn.insert(column);
 }
 
@@ -223,9 +219,6 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
         if (rfTravels(type) && (receipt.isNew || isOfSender))
             receipt.written[size_t(column)] = row.item(column).view(type);
     }
-    for (const auto& [column, value] : account(row.id).past.values)
-        if (account(row.id).filledIn.contains(column) || receipt.written[size_t(column)].type() != RFValueType::none)
-            receipt.past.values.emplace_back(column, value);
     if (isAsItCame && RFRowIdentity(table).comparesUnchanged()) // so that nobody can have changed them since
         for (const int column : account(row.id).filledIn)
             receipt.made[column] =

@@ -53,9 +53,6 @@ struct RFEarlierItems {
     std::map<int, std::vector<std::string>> blobs;
 
     bool has(int column, const RFValueView& value) const;
-    void forget(int column) {
-        std::erase_if(values, [&](const auto& each) { return each.first == column; });
-    }
     // What the item held before its user changed it, since others were first told of the row.
     const RFValue* before(int column, const RFValueView& now) const;
     // The value on which a change rests when the database has this one, which may be news for the sender. Nothing when
@@ -136,7 +133,6 @@ struct RFRowAccount {
     std::set<int> overtaken;
     // By columns, of which value that was sent the database has made which one.
     std::map<int, std::pair<RFValue, RFValue>> made;
-    RFEarlierItems past; // what items had been before they were saved, or the database has made something else of them
     // By columns, of changed items that others were told of. Whoever has sent the row has set the others, or nobody
     // else knows of them yet.
     std::map<int, RFItemAuthor> authors;
@@ -168,8 +164,7 @@ public:
     // Changes in this copy.
     void rowChanges(RFRow&); // to be called before the row changes
     void itemIsSet(const RFRow&, int column);
-    // By the database, while the row is saved. `isSent` says whether the sender had set it.
-    void itemIsFilledIn(const RFRow&, int column, const RFValueView& before, bool isSent);
+    void itemIsFilledIn(const RFRow&, int column); // by the database, while the row is saved; nobody had set it
     void rowIsSaved(const RFRow&);
     void deletionIsSaved(const RFRow&);
     void rowLeaves(const RFRow&);

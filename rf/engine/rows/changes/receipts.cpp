@@ -41,33 +41,34 @@ std::u16string placeOfFile(const std::u16string& database) {
                                                         : database;
 }
 
+void keepLatest(std::map<uint64_t, int32_t>& known, const std::map<uint64_t, int32_t>& later) {
+    for (const auto& [name, version] : later)
+        known[name] = std::max(known[name], version);
+}
+
 // False for an old message that came again.
 bool merge(RFReceipts::Receipt& known, const RFReceipts::Receipt& receipt) {
-    for (const auto& [copy, version] : receipt.versions) {
+    for (const auto& [copy, version] : receipt.versions)
         if (version < known.versions[copy])
             return false;
-        known.versions[copy] = version;
-    }
-    for (const auto& [item, version] : receipt.items)
-        known.items[item] = std::max(known.items[item], version);
+    keepLatest(known.versions, receipt.versions);
+    keepLatest(known.items, receipt.items);
     if (receipt.isDeletion != known.isDeletion) // nothing is left of what the others had saved
         known.messages.clear();
-    for (const auto& [copy, message] : receipt.messages)
-        known.messages[copy] = std::max(known.messages[copy], message);
+    keepLatest(known.messages, receipt.messages);
     known.wasStored |= known.isNew || receipt.isNew || receipt.wasStored;
-    known.isNew = receipt.isDeletion ? false : known.isNew || receipt.isNew;
+    known.isNew = !receipt.isDeletion && (known.isNew || receipt.isNew);
     known.isDeletion = receipt.isDeletion;
     known.isAskedFor = receipt.isAskedFor;
     known.written.resize(receipt.isDeletion ? 0 : std::max(known.written.size(), receipt.written.size()));
-    for (size_t column = 0; column < std::min(known.written.size(), receipt.written.size()); column++)
-        if (receipt.written[column].type() != RFValueType::none)
-            known.written[column] = receipt.written[column], known.made.erase(int(column)),
-            known.past.forget(int(column));
+    for (size_t column = 0; column < std::min(known.written.size(), receipt.written.size()); column++) {
+        if (receipt.written[column].type() == RFValueType::none)
+            continue;
+        known.written[column] = receipt.written[column];
+        known.made.erase(int(column));
+    }
     for (const auto& [column, value] : receipt.made)
         known.made[column] = value;
-    for (const auto& [column, value] : receipt.past.values)
-        known.past.forget(column);
-    known.past.values.insert(known.past.values.end(), receipt.past.values.begin(), receipt.past.values.end());
     return true;
 }
 

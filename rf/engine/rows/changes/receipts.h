@@ -75,7 +75,6 @@ public:
         bool wasStored = false;            // before it was deleted, and not only given up
         std::vector<RFValue> written = {}; // by column, as the database has taken it; nothing elsewhere
         std::map<int, int64_t> made = {};  // digests of what triggers have made of other columns, and nobody else
-        RFEarlierItems past = {};          // by what the database has made of them
         uint64_t number = 0;               // counts what this process has saved; the last one counts
 
         bool has(const RFRowLabel& row) const { return has(versions, row.copy, row.version); }

@@ -531,11 +531,6 @@ private:
         const std::set<int> ownOlder = row.isUnsaved() ? std::set<int>() : ownOlderItems(row, record);
         restore(place);
         m_rows.beginChange(row);
-        RFEarlierItems& past = m_ledger.openAccount(row.id).past;
-        std::erase_if(past.values, [&](const auto& each) {
-            return isNew || isMade || size_t(each.first) >= record.items.size() ||
-                   record.items[size_t(each.first)].original;
-        });
         for (int column = 1; column < int(record.items.size()); column++) {
             const RFItemRecord& item = record.items[size_t(column)];
             if (item.blob)
@@ -576,8 +571,7 @@ private:
         // What no update writes, such as an amount or a customer's name beside the number, follows the sender's
         // changes.
         const bool isOnlyShown = !m_table.columns[size_t(column)].flags.has(RFColumnFlag::updatable);
-        const bool isOlder = !record.isDeleted() && m_ledger.account(place.row().id).past.has(column, item.value);
-        if (!isKey && !isOlder && (!isUnheard || isOnlyShown))
+        if (!isKey && (!isUnheard || isOnlyShown))
             m_merged.putItem(place, column, item.value, item.value);
     }
 

@@ -65,10 +65,6 @@ std::optional<int64_t> RFSavedRow::madeOf(int column) const {
     return made == m_receipt->made.end() ? std::nullopt : std::optional(made->second);
 }
 
-bool RFSavedRow::isMadeOf(int column, const RFValueView& value) const {
-    return m_receipt && m_receipt->past.has(column, value);
-}
-
 bool RFSavedRow::isNumberKnown(const RFColumnTable& table,
                                const std::function<RFValueView(int column)>& valueOf) const {
     for (int column = 1; column < int(written().size()); column++)
@@ -94,8 +90,7 @@ void rfBecomeStored(const RFColumnTable& table, std::vector<RFItemRecord>& items
         const RFValue& known = stored[size_t(column)];
         const bool isNumber = definition.flags.has(RFColumnFlag::identity);
         const bool isFoundBy = isNumber || rfIsKey(definition);
-        if (isUnseen && !isFoundBy && item.value.type() != RFValueType::none && !earlier.has(column, known) &&
-            !saved.isMadeOf(column, item.value)) {
+        if (isUnseen && !isFoundBy && item.value.type() != RFValueType::none && !earlier.has(column, known)) {
             item.original.reset();
             continue;
         }

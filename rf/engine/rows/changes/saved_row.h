@@ -41,7 +41,6 @@ public:
     bool isMade(int column, const RFValueView& value) const {
         return madeOf(column) == RFReceipts::digestForMark({RFValue(value)});
     }
-    bool isMadeOf(int column, const RFValueView& value) const; // whoever knows this one knows the stored one, too
     // Counts what this process has saved; 0 when others have.
     uint64_t receiptNumber() const { return m_receipt ? m_receipt->number : 0; }
     // Some of that was saved for other copies, and was not in the file that the sender has opened.

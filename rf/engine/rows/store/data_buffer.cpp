@@ -73,10 +73,10 @@ void RFDataBuffer::SetItemKeepOriginal(int index, int column, const RFValueView&
 
 void RFDataBuffer::setItemWhileSaved(int index, int column, const RFValueView& value) {
     RFRow& row = this->row(index);
-    const bool isSent = row.isNew() || row.hasOriginal(column);
-    m_store->ledger.itemIsFilledIn(row, column, item(index, column), isSent);
-    if (!isSent)
+    if (!row.isNew() && !row.hasOriginal(column)) {
+        m_store->ledger.itemIsFilledIn(row, column);
         m_store->setOriginal(row, column, item(index, column));
+    }
     SetItem(index, column, value);
 }
 
