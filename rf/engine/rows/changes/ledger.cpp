@@ -329,8 +329,6 @@ void RFRowLedger::noteRequested(const RFRow& row) {
     if (has(row, RFRowStanding::taken) && saves)
         return;
     RFRowAccount& account = m_accounts[row.id];
-    if (row.flags.has(RFRowFlag::excluded) && account.requested != row.changes)
-        account.deletions.push_back(row.changes);
     account.requested = row.changes;
 }
 

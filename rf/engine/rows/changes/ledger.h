@@ -126,7 +126,8 @@ struct RFRowAccount {
     bool mayBeAny = false;
     // The row as an open transaction has written it. It is kept once the sender wants other values.
     std::optional<RFRowVersion> written;
-    std::vector<int32_t> deletions; // versions in which the other copy was to delete the row
+    // Versions in which others were to delete the row before it came here, or was opened. Later ones are `unanswered`.
+    std::vector<int32_t> deletions;
     // Columns that the sender had not set when the row was saved. What the database has there may be somebody else's.
     std::set<int> filledIn;
     // Columns that the sender had set, and somebody else has changed since they were saved for the first time.
