@@ -75,15 +75,7 @@ private:
             m_work.alreadyThere.insert(row.id);
             return std::nullopt;
         }
-        const auto isNews = [&](int column) { // the sender may not know that this value was written
-            return row.hasOriginal(column) && !rfIsSameValue(updated.before(column), saved.written()[size_t(column)]);
-        };
-        bool isAnyNews = false;
-        for (int column = 1; column < int(saved.written().size()); column++)
-            isAnyNews |= saved.written()[size_t(column)].type() != RFValueType::none && isNews(column);
-        for (int column = 1; column < m_work.columns.count(); column++)
-            isAnyNews |= !row.hasOriginal(column) && saved.isMade(column) && !saved.isMade(column, updated.now(column));
-        if (account.mayBeSaved() || isAnyNews || m_asksAll || isAnySaved(updated, saved))
+        if (account.mayBeSaved() || m_asksAll || isAnySaved(updated, saved))
             learnOfStored(updated, saved);
         return std::nullopt;
     }
