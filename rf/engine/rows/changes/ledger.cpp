@@ -25,6 +25,38 @@ void append(std::vector<RFFormerCopy>& copies, const std::vector<RFFormerCopy>& 
     copies.erase(std::remove_if(copies.begin(), last, namesNone), last);
 }
 
+// Whoever has the row in one of these versions, and sends it, hears that it is saved.
+void nameSenders(RFReceipts::Receipt& receipt, const RFRowOrigin& origin) {
+    const RFRowLabel& label = origin.label;
+    receipt.versions = {{label.copy, label.version}, {rfCopyDigest(label.copy), label.version}};
+    receipt.messages = {{label.copy, origin.message}};
+    if (!origin.isOfFile())
+        return;
+    receipt.versions[rfNameOfVersion(label.version)] = label.version;
+    const uint64_t writer = origin.names()[1].copy;
+    if (!origin.isEdited) // and all earlier versions of who wrote the file
+        for (const uint64_t name : {writer, rfCopyDigest(writer)})
+            receipt.versions[name] = label.version;
+}
+
+// The receipt has the sender's own values. What somebody else has set, here or in the table, is news for the sender,
+// except in the columns by which the row is found.
+void noteValues(RFReceipts::Receipt& receipt, const RFRow& row, const RFRowAccount& account,
+                const RFColumnTable& table) {
+    const std::vector<RFValueType>& types = table.rows().columns();
+    const bool isAsItCame = row.changes == account.origin->changes;
+    receipt.written.resize(types.size());
+    for (int column = 1; column < int(types.size()); column++) {
+        const bool isSet = isAsItCame && !account.filledIn.contains(column) && !account.overtaken.contains(column);
+        const bool isOfSender = row.hasOriginal(column) && (isSet || rfIsKey(table.columns[size_t(column)]));
+        if (rfTravels(types[size_t(column)]) && (receipt.isNew || isOfSender))
+            receipt.written[size_t(column)] = row.item(column).view(types[size_t(column)]);
+    }
+    if (isAsItCame && RFRowIdentity(table).comparesUnchanged()) // so that nobody can have changed them since
+        for (const int column : account.filledIn)
+            receipt.made[column] = RFReceipts::digestForMark({RFValue(row.item(column).view(types[size_t(column)]))});
+}
+
 } // namespace
 
 RFRowName rfNameOf(const RFRowLabel& row, const std::vector<RFFormerCopy>& formerCopies) {
@@ -177,61 +209,42 @@ void RFRowLedger::itemIsFilledIn(const RFRow& row, int column) {
 }
 
 void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
-    const std::optional<RFRowOrigin>& origin = account(row.id).origin;
+    const RFRowAccount& account = this->account(row.id);
+    const std::optional<RFRowOrigin>& origin = account.origin;
     const bool isOfCopy = origin && origin->way != RFRowOrigin::Way::posted;
-    if (!isOfCopy || m_store.reports().empty() || account(row.id).isOthersToDelete(row))
+    if (!isOfCopy || m_store.reports().empty() || account.isOthersToDelete(row))
         return;
-    const RFRowLabel& label = origin->label;
+    RFColumnTable& table = *m_store.reports().front();
+    const std::u16string place = RFReceipts::placeOf(table);
+    RFReceipts& receipts = RFReceipts::ofProcess();
     const bool isAsItCame = row.changes == origin->changes;
-    RFReceipts::Receipt receipt{.versions = {{label.copy, label.version}, {rfCopyDigest(label.copy), label.version}},
-                                .messages = {{label.copy, origin->message}},
-                                .isDeletion = row.flags.has(RFRowFlag::excluded),
+    RFReceipts::Receipt receipt{.isDeletion = row.flags.has(RFRowFlag::excluded),
                                 .isAskedFor = isAsItCame,
                                 .wasStored = !row.isNew() || !origin->isNew};
-    RFReceipts& receipts = RFReceipts::ofProcess();
-    const RFColumnTable& table = *m_store.reports().front();
-    const std::u16string place = RFReceipts::placeOf(*m_store.reports().front());
     const auto known = origin->isNew ? receipts.find(place, origin->name, within) : std::nullopt;
     receipt.isNew = !receipt.isDeletion && origin->isNew && !(known && known->isNew);
-    if (receipt.isNew && !row.isNew()) // it was found in the table, and the sender has not heard who has changed it
-        receipt.messages[0] = 0;
-    if (const std::vector<RFRowLabel> names = origin->names(); origin->isOfFile()) {
-        receipt.versions[rfNameOfVersion(label.version)] = label.version;
-        if (!origin->isEdited) // and all earlier ones of who wrote the file
-            for (const uint64_t writer : {names[1].copy, rfCopyDigest(names[1].copy)})
-                receipt.versions[writer] = label.version;
-    }
     if (receipt.isDeletion && !receipt.wasStored && !isAsItCame) { // it was given up here, and not by who has sent it
         receipt.versions = {{name(), row.changes}};
         receipt.messages = {{name(), m_message}};
+    } else {
+        nameSenders(receipt, *origin);
     }
-    for (const auto& [column, author] : account(row.id).authors)
+    if (receipt.isNew && !row.isNew()) // it was found in the table, and the sender has not heard who has changed it
+        receipt.messages[0] = 0;
+    for (const auto& [column, author] : account.authors)
         if (!receipt.hasItem(column, author))
             receipt.items[rfNameOfItem(author.copy, column)] = author.version;
-    receipt.written.resize(m_store.columns().size());
-    // The receipt has the sender's own values. What somebody has changed here since is news for the sender, except in
-    // the columns by which the row is found.
-    for (int column = 1; column < int(receipt.written.size()) && !receipt.isDeletion; column++) {
-        const RFValueType type = m_store.columns()[size_t(column)];
-        const bool isSet =
-            isAsItCame && !account(row.id).filledIn.contains(column) && !account(row.id).overtaken.contains(column);
-        const bool isOfSender = row.hasOriginal(column) && (isSet || rfIsKey(table.columns[size_t(column)]));
-        if (rfTravels(type) && (receipt.isNew || isOfSender))
-            receipt.written[size_t(column)] = row.item(column).view(type);
-    }
-    if (isAsItCame && RFRowIdentity(table).comparesUnchanged()) // so that nobody can have changed them since
-        for (const int column : account(row.id).filledIn)
-            receipt.made[column] =
-                RFReceipts::digestForMark({RFValue(row.item(column).view(m_store.columns()[size_t(column)]))});
+    if (!receipt.isDeletion)
+        noteValues(receipt, row, account, table);
     const int64_t key =
         RFReceipts::keyIn(table, [&](int column) { return row.item(column).view(m_store.columns()[size_t(column)]); });
     if (within)
         receipts.keepFor(within, place, origin->name, receipt, key);
     else
         receipts.keep(place, origin->name, receipt, key);
-    if (const auto refused = m_refusals.find(label.copy); refused != m_refusals.end())
+    if (const auto refused = m_refusals.find(origin->label.copy); refused != m_refusals.end())
         std::erase_if(refused->second, [&](const auto& each) {
-            return each.first == label.number && each.second.version <= label.version;
+            return each.first == origin->label.number && each.second.version <= origin->label.version;
         });
 }
 
