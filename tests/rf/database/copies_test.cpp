@@ -1756,6 +1756,31 @@ TEST_P(Copies, WhatWasSavedOnceIsNotWrittenOverLaterValues) {
     EXPECT_EQ(seen(), stored());
 }
 
+// No answer has arrived, so nobody here has seen the later one either.
+TEST_P(Copies, WhoTypesOverATextThatWasSavedOnceDoesNotReplaceALaterOne) {
+    begin();
+    for (RFInstance* const each : {m_client.get(), m_server.get()})
+        if (each)
+            each->report->table->updateWhere = 2;
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    execute(u"update t set note = 'theirs' where id = 1");
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"newest"));
+    EXPECT_EQ(send()->report->Update(), -1);
+}
+
+TEST_P(Copies, ATextThatATriggerSpellsAnewIsReplacedAlthoughTheAnswerGotLost) {
+    execute(u"create trigger spells after update of note on t begin update t set note = lower(note) where id = new.id; "
+            u"end");
+    begin();
+    for (const char16_t* const note : {u"FIRST", u"SECOND", u"THIRD"}) {
+        m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(note));
+        EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    }
+}
+
 // Each item goes with the name of who has set it, so it does not matter who has saved it.
 TEST_P(Copies, WhatAColleagueHasSavedIsNotWrittenOverLaterValues) {
     begin();
