@@ -72,7 +72,8 @@ void RFFileQuestions::askForSigns(Asked& asked) const {
         const std::u16string& heading = m_fields.leftOut[side].name;
         const LeftOut& beside = m_leftOut[side];
         const bool isOfBook = rfNamesWords(heading, beside.words) || // "D/C"
-                              std::ranges::all_of(beside.words, isDebitOrCredit);
+                              std::ranges::all_of(beside.words, isDebitOrCredit) ||
+                              (heading.empty() && beside.areSides());
         if ((arePayments || isOfBook) && tellsSides(amount, side, course))
             return askForSide(asked.doubts, amount, side);
     }
