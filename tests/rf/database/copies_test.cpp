@@ -1797,6 +1797,20 @@ TEST_P(Copies, WhatAColleagueHasSavedIsNotWrittenOverLaterValues) {
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "later theirs theirs" : "1 later theirs theirs"), 1);
 }
 
+TEST_P(Copies, WhoHasSavedANoteKeepsItBesideTheChangesOfAColleagueWithAnOlderRow) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    const Report colleague = open();
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"theirs"));
+    EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(m_client->columns->primary.item(0, 3).text, u"mine");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+}
+
 // The note of a colleague that is handed on once more rests on what the colleague had seen, and on nothing that was
 // sent from here.
 TEST_P(Copies, AnOlderNoteThatIsHandedOnAgainIsAConflict) {

@@ -36,6 +36,9 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
         m_ledger.openAccount(own.number).savers = RFOtherSavers::none;
         return m_merged.remove(place);
     }
+    for (const int column : saved->given)
+        if (row.hasOriginal(column))
+            m_ledger.openAccount(row.id).before.insert_or_assign(column, RFValue(place.stored(column)));
     const bool isColleaguesNew = row.isNew() && account.origin && (account.isForOthers() || account.origin->isHandedOn);
     takeFilledIn(place, record, *saved);
     place.buffer->setOriginals(place.index, *saved);

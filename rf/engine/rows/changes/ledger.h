@@ -132,6 +132,9 @@ struct RFRowAccount {
     std::set<int> filledIn;
     // Columns that the sender had set, and somebody else has changed since they were saved for the first time.
     std::set<int> overtaken;
+    // By columns, what stood there before the last change of this copy was saved. A colleague who has that, and has not
+    // set it, has an older row.
+    std::map<int, RFValue> before;
     // By columns, of which value that was sent the database has made which one.
     std::map<int, std::pair<RFValue, RFValue>> made;
     // By columns, of changed items that others were told of. Whoever has sent the row has set the others, or nobody

@@ -571,7 +571,10 @@ private:
         // What no update writes, such as an amount or a customer's name beside the number, follows the sender's
         // changes.
         const bool isOnlyShown = !m_table.columns[size_t(column)].flags.has(RFColumnFlag::updatable);
-        if (!isKey && (!isUnheard || isOnlyShown))
+        const std::map<int, RFValue>& before = m_ledger.account(place.row().id).before;
+        const auto last = before.find(column);
+        const bool isOlder = !record.isDeleted() && last != before.end() && rfIsSameValue(last->second, item.value);
+        if (!isKey && !isOlder && (!isUnheard || isOnlyShown))
             m_merged.putItem(place, column, item.value, item.value);
     }
 
