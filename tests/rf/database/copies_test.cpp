@@ -1006,6 +1006,25 @@ TEST_P(Copies, WhatAColleagueHandsBackIsAConflictWhereItsFirstWriterHasSavedAnot
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "later a " : "1 later a "), 1);
 }
 
+// The file of its first writer is from before it was made.
+TEST_P(Copies, ANewRowThatAColleagueHandsBackIsThereAgain) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    const std::string file = *rfGetFullState(*m_client);
+    edit('i');
+    const Report colleague = open();
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    m_client = rfLoadFullState(rfExtensions(), nullptr, file, nullptr).instance;
+    hear(changesOf(*colleague));
+    EXPECT_EQ(seen().size(), 4);
+    for (RFInstance* const each : {m_client.get(), colleague.get()}) {
+        EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*each)), 0);
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    }
+    EXPECT_EQ(seen(), stored());
+}
+
 // The signature was never changed by the user, and comes anew with the conflict of another item.
 TEST_P(Copies, ASignatureThatCameWithAConflictIsNotWritten) {
     begin();

@@ -130,7 +130,8 @@ private:
         // A colleague hands on what its user had changed, and this copy was opened from an older file.
         const bool isHandedOn =
             record.notes.number != 0 && record.notes.name && !record.isSaved() && !record.notes.isRefused;
-        if (const Place place = m_merged.find(*number); !isKnown && isHandedOn && place && !place.row().isUnsaved())
+        const Place place = m_merged.find(*number);
+        if (!isKnown && isHandedOn && (*number == 0 || (place && !place.row().isUnsaved())))
             return std::nullopt;
         return Label{m_ledger.name(), isKnown ? *number : 0, told->version};
     }
