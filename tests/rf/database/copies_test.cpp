@@ -1141,6 +1141,24 @@ TEST_P(Copies, ANewRowThatTheServerHasDeletedDoesNotComeBack) {
     }
 }
 
+// A colleague has deleted it by another server, while a change of it waited here.
+TEST_P(Copies, ARowThatAnotherServerHasDeletedDoesNotComeBack) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    const Report colleague = openedFrom(*m_client);
+    colleague->report->DeleteRow(1);
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    execute(u"insert into refused values ('mine')");
+    EXPECT_EQ(send()->report->Update(), -1);
+    execute(u"delete from refused");
+    const Report other = open();
+    EXPECT_EQ(other->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(other->report->Update(), 0) << m_message;
+    EXPECT_EQ(send()->report->Update(), -1);
+    EXPECT_EQ(stored().size(), 2);
+}
+
 // Nor does one that its own user has deleted since the file was written.
 TEST_P(Copies, ADeletedRowDoesNotComeBackFromAnOlderFile) {
     for (const std::string_view meanwhile : {"", "R", "e"}) {

@@ -52,7 +52,8 @@ private:
         if (saved.isDeleted() && (!saved.isHearsay() || row.isNew() || isGone(updated))) {
             if (isDeletion)
                 return passOver(updated), std::nullopt;
-            if (account.isForOthers() || saved.mayComeBack(row.isNew(), account.deletions))
+            const bool tellsDeletions = !account.isForOthers() || m_ledger.hearsRefusals; // unlike older releases
+            if (!tellsDeletions || saved.mayComeBack(row.isNew(), account.deletions))
                 return comeBack(updated), std::nullopt;
             m_ledger.refuse(account.origin->label, {});
             return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
