@@ -137,7 +137,7 @@ constexpr RFStoredPart kStoredParts[] = {
 };
 
 constexpr RFDataAccess kDataAccess = {rfRetrieveRows,   rfRetrieveMoreRows, rfCancelRetrieve, rfUpdateRows,
-                                      rfReselectOneRow, rfTableHasRow,      rfReplaceSelect,  rfRetrieveChild};
+                                      rfReselectOneRow, rfFindGoneRows,     rfReplaceSelect,  rfRetrieveChild};
 
 constexpr RFUserQuestions kQuestions = {
     rfRetrievalArgumentsDialog,

@@ -120,7 +120,8 @@ bool wasSavedHere(RFInstance& own, const std::optional<RFRowOrigin>& origin, con
 // The names of changed rows that the server's report has not retrieved, which is refused. Those that the table does not
 // have are none: the update tells of them, with all other conflicts.
 std::vector<std::u16string> findStrangers(RFInstance& own, RFInstance& copy) {
-    std::vector<std::u16string> strangers;
+    std::vector<std::pair<const RFDataBuffer*, int>> unknown;
+    std::vector<RFKeyValues> keys;
     RFKnownRows& known = own.states.of<RFKnownRows>();
     RFRowLedger& ledger = copy.columns->rows().ledger;
     for (const RFDataBuffer* buffer : copy.columns->buffers())
@@ -131,21 +132,29 @@ std::vector<std::u16string> findStrangers(RFInstance& own, RFInstance& copy) {
             if (row.isNew()) // calling a row new must not give access to any row of the table
                 ledger.openAccount(row.id).mayBeAny =
                     known.has(*own.columns, [&](int column) { return buffer->item(index, column); });
-            const auto stored = [&](int column) { return buffer->item(index, column, true); };
-            const RFRowAccount& account = ledger.account(row.id);
+            const auto stored = [=](int column) { return buffer->item(index, column, true); };
             if (row.isNew() || !(row.isUnsaved() || isDeletion) || known.has(*own.columns, stored) ||
-                wasSavedHere(own, account.origin, stored))
+                wasSavedHere(own, ledger.account(row.id).origin, stored))
                 continue;
-            if (account.origin && own.extensions.data.hasRow(*own.report, stored) == false) {
-                if (isDeletion)
-                    ledger.passOverDeletion(row); // the row was already deleted
-                else
-                    ledger.noteRefusal(row, row.changes, {}); // whoever gets its key until then keeps it
-                continue;
-            }
-            const std::u16string name = rfRecordName(copy, *buffer, index);
-            strangers.push_back(name.empty() ? stored(1).asText() : name); // a data store may show nothing
+            unknown.emplace_back(buffer, index);
+            keys.emplace_back(stored);
         }
+    std::vector<std::u16string> strangers;
+    if (unknown.empty())
+        return strangers;
+    const std::vector<bool> areGone = own.extensions.data.findGoneRows(*own.report, keys);
+    for (size_t i = 0; i < unknown.size(); i++) {
+        const auto [buffer, index] = unknown[i];
+        RFRow& row = buffer->row(index);
+        if (!areGone[i] || !ledger.account(row.id).origin) {
+            const std::u16string name = rfRecordName(copy, *buffer, index);
+            strangers.push_back(name.empty() ? keys[i](1).asText() : name); // a data store may show nothing
+        } else if (buffer->GetKind() == RFBufferKind::deleted) {
+            ledger.passOverDeletion(row); // the row was already deleted
+        } else {
+            ledger.noteRefusal(row, row.changes, {}); // whoever gets its key until then keeps it
+        }
+    }
     return strangers;
 }
 
@@ -187,9 +196,8 @@ RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block) {
     for (const std::u16string& stranger : findStrangers(own, *copy))
         names += (names.empty() ? u"" : u", ") + stranger;
     if (!names.empty())
-        return refuse(u"Somebody else has deleted " + names +
-                      u", or changed that so that this report leaves it out, or this report has not retrieved it yet. "
-                      u"Nothing was taken.");
+        return refuse(u"Nothing was taken: this report has not retrieved " + names +
+                      u". Retrieve again. What is missing then, others have changed so that the select leaves it out.");
     takeOver(*copy, own);
     return {RFRestoredAs::sameLayout, std::move(copy)};
 }

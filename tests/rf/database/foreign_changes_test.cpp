@@ -108,7 +108,7 @@ TEST_P(ForeignChanges, ThatAreRefusedAreAllNamed) {
     client->report->table->source = server->report->table->source;
     const ShrReasonScope call;
     EXPECT_EQ(rfTakeFullState(*server, *rfGetFullState(*client)).instance, nullptr);
-    EXPECT_EQ(ShrToUtf8(call.reason({})).find("Somebody else has deleted 1, 3, or changed that"), 0);
+    EXPECT_EQ(ShrToUtf8(call.reason({})).find("Nothing was taken: this report has not retrieved 1, 3."), 0);
 }
 
 TEST_P(ForeignChanges, OfRowsThatTheTableDoesNotHaveAreTold) {
@@ -130,6 +130,23 @@ TEST_P(ForeignChanges, OfRowsThatTheTableDoesNotHaveAreTold) {
     database.run(u"insert into notes values (1, 'cleo', 'd')"); // a client cannot wait for other people's keys
     EXPECT_EQ(state.instance->report->Update(), -1);
     EXPECT_EQ(notes(), "1|d\n2|b\n");
+}
+
+TEST_P(ForeignChanges, OfManyUnknownRowsAreToldApart) {
+    constexpr int kRows = 600;
+    std::u16string insert = u"insert into notes values ";
+    for (int id = 4; id <= kRows; id++)
+        insert += (id == 4 ? u"(" : u", (") + ShrFromUtf8(std::to_string(id)) + u", 'berta', 'd')";
+    database.run(insert);
+    const auto client = open(u"");
+    for (int row = 0; row < kRows; row++)
+        client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"new"));
+    database.run(u"delete from notes where owner = 'berta' and id <> 7 and id <> 500");
+    const ShrReasonScope call;
+    EXPECT_EQ(open(u"where owner = 'ann'")->report->SetChangeBlob(changesOf(*client)), -1);
+    const std::string reason = ShrToUtf8(call.reason({}));
+    EXPECT_NE(reason.find("The changes name a row that this report has not retrieved: 7, 500."), reason.npos) << reason;
+    EXPECT_NE(reason.find("Somebody else has changed or deleted the row: 2, 4, 5, 6, 8, 9,"), reason.npos) << reason;
 }
 
 // By a client that says that a new row with such a key may be saved already, by a process that has ended.

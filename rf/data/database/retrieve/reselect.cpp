@@ -34,13 +34,22 @@ std::vector<int> reselectedColumns(const RFColumnTable& table) {
     return numbers;
 }
 
-using ValueOf = std::function<RFValueView(int column)>;
+// The condition for the row with this key. Nothing when the key cannot be written as SQL, or is a time that the clocks
+// have shown twice.
+std::optional<std::u16string> conditionFor(const std::vector<int>& keys, const RFKeyValues& valueOf,
+                                           RFStoredColumns& stored, RFStatementRunner& runner,
+                                           RFStoredColumns::Match match) {
+    const auto isUnsure = [&](int key) {
+        return runner.findOtherHour(stored, key, valueOf(key)).status != ShrDbOutcome::kNoRow;
+    };
+    std::u16string sql;
+    const bool isWritten = std::ranges::none_of(keys, isUnsure) && stored.appendKey(sql, keys, valueOf, match, nullptr);
+    return isWritten ? std::optional(sql) : std::nullopt;
+}
 
-// The select finds the row by its retrieved key. Nothing when the key cannot be written as SQL, or is a time that the
-// clocks have shown twice.
+// The select finds the row by its retrieved key.
 std::optional<std::u16string> buildSelect(const RFRowframe& report, CVTransaction& transaction,
-                                          const std::vector<int>& numbers, const ValueOf& valueOf,
-                                          RFStoredColumns::Match match) {
+                                          const std::vector<int>& numbers, int row, RFStoredColumns::Match match) {
     const RFColumnTable& table = *report.instance.columns;
     const std::vector<int> keys = RFRowIdentity(table).keys;
     if (keys.empty() || numbers.empty())
@@ -51,15 +60,12 @@ std::optional<std::u16string> buildSelect(const RFRowframe& report, CVTransactio
     for (const int number : numbers)
         sql.append(number == numbers.front() ? u"" : u", ").append(stored.name(number));
     sql += u" FROM " + stored.table;
-    const auto isUnsure = [&](int key) {
-        return runner.findOtherHour(stored, key, valueOf(key)).status != ShrDbOutcome::kNoRow;
-    };
-    const bool isWritten = std::ranges::none_of(keys, isUnsure) && stored.appendKey(sql, keys, valueOf, match, nullptr);
-    // A plain select would read the snapshot of our transaction. FOR UPDATE reads the row as others have saved it
-    // since.
-    if (stored.writer.dialect().keepsView && transaction.connection->isWorking())
-        sql.append(u" ").append(stored.writer.dialect().lock);
-    return isWritten ? std::optional(sql) : std::nullopt;
+    const auto valueOf = [&](int key) { return table.primary.item(row, key, true); };
+    const std::optional<std::u16string> condition = conditionFor(keys, valueOf, stored, runner, match);
+    if (!condition)
+        return std::nullopt;
+    sql.append(u" WHERE ").append(*condition);
+    return transaction.connection->isWorking() ? sql.append(u" ").append(stored.lockToReadNow()) : sql;
 }
 
 class Reselect {
@@ -74,7 +80,7 @@ public:
         if (!m_context)
             return RF_FAILED;
         std::vector<int> numbers = reselectedColumns(m_table);
-        const auto ours = buildSelect(m_report, *m_context, numbers, m_keyValue, RFStoredColumns::Match::exact);
+        const auto ours = buildSelect(m_report, *m_context, numbers, m_row, RFStoredColumns::Match::exact);
         if (!ours)
             return RF_FAILED;
         m_sql = *ours;
@@ -137,7 +143,7 @@ private:
                 numbers.push_back(number);
         }
         const std::vector<ShrDbWanted> wanted = rfWantedFor(m_table, numbers);
-        const auto select = buildSelect(m_report, *m_context, numbers, m_keyValue, RFStoredColumns::Match::byMeaning);
+        const auto select = buildSelect(m_report, *m_context, numbers, m_row, RFStoredColumns::Match::byMeaning);
         auto statement = select ? ShrDbPrepare(*m_context, *select) : nullptr;
         if (!statement)
             return nullptr;
@@ -168,7 +174,6 @@ private:
     RFColumnTable& m_table;
     const RFRowPass m_pass{m_table}; // the host cannot move the row during its events
     const int m_row;
-    const ValueOf m_keyValue = [this](int key) { return m_table.primary.item(m_row, key, true); };
     const bool m_tellsIfGone;
     RFDbContext m_context;
     std::u16string m_sql;
@@ -228,19 +233,40 @@ int rfReselectOneRow(RFRowframe& report, int row) {
     return reselect(report, row, true).result;
 }
 
-std::optional<bool> rfTableHasRow(RFRowframe& report, const ValueOf& keyValue) {
+std::vector<bool> rfFindGoneRows(RFRowframe& report, const std::vector<RFKeyValues>& rows) {
+    std::vector<bool> areGone(rows.size());
     RFRowframe& owner = report.rowOwner();
     const RFTableConnection& connection = rfConnectedReport(owner).table->connection;
-    if (owner.table->updateTable.empty() || !(connection.transaction || connection.login.isComplete()))
-        return std::nullopt;
-    const RFDbContext context = RFDbContext::open(owner);
     const std::vector<int> keys = RFRowIdentity(*owner.instance.columns).keys;
-    const auto select =
-        context ? buildSelect(owner, *context, keys, keyValue, RFStoredColumns::Match::byMeaning) : std::nullopt;
-    if (!select)
-        return std::nullopt;
-    const auto found = RFStatementRunner(*context).find(*select, {}, rfWantedFor(*owner.instance.columns, keys));
-    return found.hasRun ? std::optional(found.status != ShrDbOutcome::kNoRow) : std::nullopt;
+    if (rows.empty() || keys.empty() || owner.table->updateTable.empty() ||
+        !(connection.transaction || connection.login.isComplete()))
+        return areGone;
+    const RFDbContext context = RFDbContext::open(owner);
+    if (!context)
+        return areGone;
+    RFStoredColumns stored(owner, *context);
+    RFStatementRunner runner(*context);
+    for (size_t next = 0; next < rows.size();) {
+        constexpr size_t kAtOnce = 250;
+        std::vector<size_t> asked;
+        std::u16string fields, where;
+        for (; next < rows.size() && asked.size() < kAtOnce; next++)
+            if (const auto condition =
+                    conditionFor(keys, rows[next], stored, runner, RFStoredColumns::Match::byMeaning)) {
+                fields += (asked.empty() ? u"" : u", ") + (u"max(CASE WHEN " + *condition + u" THEN 1 ELSE 0 END)");
+                where += (asked.empty() ? u" WHERE " : u" OR ") + *condition;
+                asked.push_back(next);
+            }
+        if (asked.empty())
+            continue;
+        std::u16string sql = u"SELECT " + fields + u" FROM " + stored.table + where;
+        if (context->connection->isWorking())
+            sql.append(u" ").append(stored.lockToReadNow());
+        const auto found = runner.find(sql, {}, std::vector<ShrDbWanted>(asked.size(), {RFValueType::longInteger}));
+        for (size_t i = 0; found.succeeded() && i < asked.size(); i++)
+            areGone[asked[i]] = found.values[i].view().asNumber() != 1; // nothing at all when no row was found
+    }
+    return areGone;
 }
 
 RFRowNow rfReadRowAnew(RFRowframe& report, int row) {

@@ -1,14 +1,10 @@
 // One row read again from the database, by its key.
 #pragma once
 
-#include <functional>
-#include <optional>
-
-class RFRowframe;
-struct RFValueView;
+#include "rf/engine/report/above/data_source.h"
 
 int rfReselectOneRow(RFRowframe&, int row);
-std::optional<bool> rfTableHasRow(RFRowframe&, const std::function<RFValueView(int column)>& keyValue);
+std::vector<bool> rfFindGoneRows(RFRowframe&, const std::vector<RFKeyValues>&);
 // The result of reading a row for a user, who gets no message if the row was deleted in the database.
 enum class RFRowNow {
     read,

@@ -157,6 +157,7 @@ RFRowStatement RFStatementBuilder::selectByKey(const RFUpdatedRow& row, RFValueV
         return {};
     RFRowStatement statement = begin(u"SELECT " + std::u16string(fields) + u" FROM ");
     const auto valueOf = [&](int key) { return row.value(key, version); };
+    statement.sql += u" WHERE ";
     m_stored.appendKey(statement.sql, identity.keys, valueOf, Match::exact, &statement.values);
     return statement;
 }

@@ -55,6 +55,11 @@ public:
     // Whether the database fills the column in with every change. The name is spelled as in the database.
     bool isRefreshed(const std::u16string& storedName);
 
+    // What a select ends with to show what others have committed since this transaction began.
+    std::u16string_view lockToReadNow() const {
+        return writer.dialect().keepsView ? writer.dialect().lock : std::u16string_view();
+    }
+
     // Whether the database treats both values as equal.
     bool isSame(int column, const RFValueView& a, const RFValueView& b);
     // Whether the database may store values of the type with more digits or in another spelling.
@@ -68,12 +73,12 @@ public:
     enum class Match : uint8_t { exact, byMeaning };
     bool appendCondition(std::u16string& sql, int column, const RFValueView& value, Match match,
                          std::vector<ShrDbBind>* values);
-    // Appends the condition for the row with this key, such as " WHERE id = 1 AND part = 2".
+    // Appends the condition for the row with this key, such as "id = 1 AND part = 2".
     template <typename ValueOf>
     bool appendKey(std::u16string& sql, std::span<const int> keys, ValueOf valueOf, Match match,
                    std::vector<ShrDbBind>* values) {
         return std::ranges::all_of(keys, [&](const int& key) {
-            sql += &key == keys.data() ? u" WHERE " : u" AND ";
+            sql += &key == keys.data() ? u"" : u" AND ";
             return appendCondition(sql, key, valueOf(key), match, values);
         });
     }

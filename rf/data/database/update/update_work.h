@@ -89,14 +89,12 @@ struct RFUpdateWork {
         return runner.find(select.sql, select.values, rfWantedFor(this->columns, columns));
     }
 
-    // Reads the row with this key as the database has it now. A plain select could show a snapshot from the beginning
-    // of the transaction.
+    // Reads the row with this key as the database has it now.
     RFStatementRunner::Found findNow(const RFUpdatedRow& row, RFValueVersion version, const std::vector<int>& columns) {
         RFRowStatement select = builder.selectByKey(row, version, builder.fields(columns));
         if (select.sql.empty())
             return {};
-        if (stored.writer.dialect().keepsView)
-            select.sql.append(u" ").append(stored.writer.dialect().lock);
+        select.sql.append(u" ").append(stored.lockToReadNow());
         return find(select, columns);
     }
 

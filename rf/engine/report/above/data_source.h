@@ -93,6 +93,8 @@ struct RFDataSource {
     std::u16string (*check)(const RFTable&) = nullptr; // after compiling: what is wrong, if anything
 };
 
+using RFKeyValues = std::function<RFValueView(int column)>; // of one row
+
 // What is the same for every source: the events, the order of things, the results. See the members of RFRowframe.
 struct RFDataAccess {
     int (*retrieve)(RFRowframe&, bool tellsEveryRow, const std::vector<RFRetrieveValue>* arguments);
@@ -100,8 +102,8 @@ struct RFDataAccess {
     int (*cancelRetrieve)(RFRowframe&);
     int (*update)(RFRowframe&, bool resetsStatus, bool acceptsText);
     int (*reselectRow)(RFRowframe&, int row);
-    // Whether the table has the row with this key, be it one that the select leaves out. Nothing when nobody can tell.
-    std::optional<bool> (*hasRow)(RFRowframe&, const std::function<RFValueView(int column)>& keyValue);
+    // Which rows the table does not have, be they some that the select leaves out. None when nobody can tell.
+    std::vector<bool> (*findGoneRows)(RFRowframe&, const std::vector<RFKeyValues>&);
     int (*setSelect)(RFRowframe&, std::u16string_view select);
     void (*retrieveChild)(RFInstance&); // a nested report, for the row of its parent that it shows
 };

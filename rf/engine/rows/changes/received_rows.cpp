@@ -56,8 +56,7 @@ public:
         m_ledger.lastSender = m_sender.name;
         m_ledger.hearsRefusals = !m_isUnnamed;
         m_merged.finish();
-        for (const RFRowRecord* const record : m_unknown)
-            answerForUnknown(*record);
+        answerForUnknown();
         tellRefused();
         return m_refused.empty();
     }
@@ -278,14 +277,23 @@ private:
     bool isMissing(const RFRowRecord& record) { return m_knownRows.areRetrieved() && !findStored(record); }
 
     // The table may have a row that was not retrieved here. If not, a deletion was done before, or by somebody else.
-    void answerForUnknown(const RFRowRecord& record) {
+    void answerForUnknown() {
+        if (m_unknown.empty())
+            return;
         RFInstance& instance = m_table.instance;
-        if (instance.extensions.data.hasRow(*instance.report, storedIn(record)) != false)
-            refuse(record);
-        else if (record.isDeleted())
-            tellDeleted(labelOf(record), record);
-        else
-            refuse(record, u"Somebody else has changed or deleted the row", ShrFailureKind::conflict);
+        std::vector<Values> keys;
+        for (const RFRowRecord* const record : m_unknown)
+            keys.push_back(storedIn(*record));
+        const std::vector<bool> areGone = instance.extensions.data.findGoneRows(*instance.report, keys);
+        for (size_t i = 0; i < m_unknown.size(); i++) {
+            const RFRowRecord& record = *m_unknown[i];
+            if (!areGone[i])
+                refuse(record);
+            else if (record.isDeleted())
+                tellDeleted(labelOf(record), record);
+            else
+                refuse(record, u"Somebody else has changed or deleted the row", ShrFailureKind::conflict);
+        }
     }
 
     // What the database is asked when the row is to be saved.
