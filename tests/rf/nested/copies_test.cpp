@@ -235,6 +235,23 @@ TEST_F(NestedParts, FollowTheirRowToItsNewKey) {
     }
 }
 
+// Where the database has not moved them, the new value leads to the parts of another visit.
+TEST_F(NestedParts, StayWhereTheDatabaseHasThem) {
+    openVisits(false, "key=yes");
+    database.run(
+        u"DROP TABLE parts; CREATE TABLE parts (no INTEGER, visit INTEGER, part TEXT, PRIMARY KEY (no, visit)); "
+        u"INSERT INTO visits VALUES (1, 'tower'); INSERT INTO parts VALUES (1, 1, 'lamp'), (1, 7, 'lamp')");
+    RFRowframe& visits = *parent->instance->report;
+    visits.table->connection.login = database.login();
+    visits.table->updatesKeyInPlace = true;
+    ASSERT_EQ(retrieve(), 1);
+    forEachVisit(visits.instance, [](RFRowframe& parts) { put(parts, 3, RFValueView::ofText(u"rope")); });
+    put(visits, 1, RFValueView::ofLong(7));
+    EXPECT_EQ(visits.Update(), 0);
+    forEachVisit(visits.instance, [](RFRowframe& parts) { EXPECT_EQ(parts.Update(), 0); });
+    EXPECT_EQ(database.query(u"SELECT * FROM parts ORDER BY visit"), "1|1|rope\n1|7|lamp\n");
+}
+
 // The database would delete a colleague's part together with the visit.
 TEST_F(NestedParts, KeepTheirRowWhenSomebodyElseHasChangedThem) {
     openVisits(true);

@@ -4,30 +4,40 @@
 
 namespace {
 
-// The column may be a part of the row's own key, so the row is looked for as if it had the value.
-void follow(RFUpdateWork& work, const RFUpdatedRow& row, int column, const RFValue& value) {
-    RFRowStore& rows = work.columns.rows();
-    rows.setOriginal(row.row(), column, value);
-    const auto found = work.findNow(row, RFValueVersion::original, {column});
-    row.buffer.dropOriginal(row.index, column);
-    if (!found.isAlone || !work.stored.isSame(column, found.values[0], value))
-        return;
-    work.journal.replace(row, column, value);
-    rows.setOriginal(row.row(), column, value);
+// A cascade leaves no row with the old value. Where some have it, the new one leads to other rows.
+bool hasLeft(RFUpdateWork& work, int column, const RFValueView& before) {
+    RFRowStatement select = {u"SELECT count(*) FROM " + work.stored.table + u" WHERE "};
+    if (!work.stored.appendCondition(select.sql, column, before, RFStoredColumns::Match::exact, &select.values))
+        return false;
+    select.sql.append(u" ").append(work.stored.lockToReadNow());
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::longInteger}};
+    const auto found = work.runner.find(select.sql, select.values, kWanted);
+    return found.succeeded() && found.values[0].view().asNumber() == 0;
+}
+
+void follow(RFUpdateWork& work, int column, const RFValue& value) {
+    std::optional<RFValue> left;
+    for (RFDataBuffer* buffer : work.columns.buffers())
+        for (int index = 0; index < buffer->rowCount(); index++) {
+            const RFUpdatedRow row = {*buffer, index};
+            if (row.row().isNew() || !row.row().isUnsaved() || row.row().hasOriginal(column) ||
+                !work.builder.identity.isFoundBy(row.row(), column) ||
+                work.stored.isSame(column, row.now(column), value))
+                continue;
+            if (!left || !rfIsSameValue(*left, row.now(column))) {
+                if (!hasLeft(work, column, row.now(column)))
+                    return;
+                left = row.now(column);
+            }
+            work.journal.replace(row, column, value);
+            work.columns.rows().setOriginal(row.row(), column, value);
+        }
 }
 
 } // namespace
 
 void rfFollowCascade(RFUpdateWork& work) {
-    for (int column = 1; column < work.columns.count(); column++) {
-        const std::optional<RFValue> value = rfArgumentOf(work.columns, column);
-        if (!value || value->isNull())
-            continue;
-        for (RFDataBuffer* buffer : work.columns.buffers())
-            for (int index = 0; index < buffer->rowCount(); index++)
-                if (const RFUpdatedRow row = {*buffer, index}; !row.row().isNew() && row.row().isUnsaved() &&
-                                                               !row.row().hasOriginal(column) &&
-                                                               !work.stored.isSame(column, row.now(column), *value))
-                    follow(work, row, column, *value);
-    }
+    for (int column = 1; column < work.columns.count(); column++)
+        if (const std::optional<RFValue> value = rfArgumentOf(work.columns, column); value && !value->isNull())
+            follow(work, column, *value);
 }
