@@ -1,5 +1,7 @@
 #include "rf/engine/rows/changes/answers.h"
 
+#include "rf/engine/rows/changes/known_rows.h"
+
 #include <algorithm>
 
 // What the database has, of a row that was saved.
@@ -44,22 +46,27 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
     place.buffer->setOriginals(place.index, *saved);
     if (row.changes == own.version && saved->exists())
         row.flags.set(RFRowFlag::modified, false);
-    if (isColleaguesNew && saved->exists())
-        dropTwin(place);
+    if (isColleaguesNew && saved->exists() && !m_merged.identity.keys.empty())
+        m_nowStored[keyOf(place)] = place;
 }
 
-// The database had numbered the row, and it came here by that number, too. Only now it is known to be the same one.
-void RFAnswers::dropTwin(const RFRowPlace& place) {
-    const std::vector<RFValue> key = m_merged.keyOf(place);
+size_t RFAnswers::keyOf(const RFRowPlace& place) const {
+    return RFKnownRows::keyOf(m_merged.table, [place](int column) { return place.stored(column); });
+}
+
+void RFAnswers::dropTwins() {
     for (RFDataBuffer* buffer : {&m_merged.table.primary, static_cast<RFDataBuffer*>(&m_merged.table.filtered)})
-        for (int index = 0; index < buffer->rowCount(); index++) {
+        for (int index = 0; index < buffer->rowCount() && !m_nowStored.empty(); index++) {
             const RFRowPlace other = {buffer, index};
-            const bool isTwin = &other.row() != &place.row() && !other.row().isNew() && !key.empty() &&
-                                std::ranges::equal(m_merged.keyOf(other), key, rfIsSameValue);
-            if (isTwin && !other.row().isUnsaved())
+            const auto known = other.row().isNew() ? m_nowStored.end() : m_nowStored.find(keyOf(other));
+            const auto stays = [&](const RFRowPlace& place) { return bool(m_merged.find(place.row().id)); };
+            if (known == m_nowStored.end() || &known->second.row() == &other.row() || !stays(other) ||
+                !stays(known->second))
+                continue;
+            if (!other.row().isUnsaved())
                 m_merged.remove(other);
-            else if (isTwin && !place.row().isUnsaved())
-                return m_merged.remove(place);
+            else if (!known->second.row().isUnsaved())
+                m_merged.remove(known->second);
         }
 }
 

@@ -16,6 +16,9 @@ public:
                     const std::set<int>& ownOlder);
     // The row could not be saved, because somebody else had changed it. The record tells what the database has.
     void hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record);
+    // A colleague's new row may have come here by its number, too. Once an answer tells that, it is known to be the
+    // same one. To be called when all is heard.
+    void dropTwins();
     // Whether the record has the row as it was sent. Older releases do not tell that they have changed it.
     bool isAsItWasSent(const RFRowLabel& own, const RFRowRecord& record) const;
 
@@ -23,7 +26,7 @@ private:
     using Items = std::vector<RFItemRecord>;
 
     RFSentVersion forgottenVersion(const RFRowPlace& place, const Items& items) const;
-    void dropTwin(const RFRowPlace& place);
+    size_t keyOf(const RFRowPlace& place) const;
     void hearOfUnwanted(const RFRowLabel& own, const RFRowRecord& record, RFSentVersion saved);
     void takeAdded(const RFRowPlace& place, const RFRowRecord& record, const std::set<int>& ownOlder);
     void takeFilledIn(const RFRowPlace& place, const RFRowRecord& record, RFSentVersion& saved) const;
@@ -33,4 +36,5 @@ private:
 
     RFMergedRows& m_merged;
     RFRowLedger& m_ledger;
+    std::unordered_map<size_t, RFRowPlace> m_nowStored; // by their keys, new rows of colleagues
 };

@@ -55,6 +55,7 @@ public:
         noteWhoSaves();
         m_ledger.lastSender = m_sender.name;
         m_ledger.hearsRefusals = !m_isUnnamed;
+        m_answers.dropTwins();
         m_merged.finish();
         answerForUnknown();
         tellRefused();
