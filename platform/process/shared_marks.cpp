@@ -10,10 +10,11 @@
 
 namespace {
 
-// A mark has its place in one of many small groups, where it makes way for the eighth one that comes after it.
+// A mark has its place in one of many groups, where it makes way for the 32nd one that comes after it. A saved row has
+// four marks, and one more for each column that the database has filled in.
 constexpr int kGroupBits = 14;
-constexpr size_t kGroups = size_t(1) << kGroupBits, kOfGroup = 8, kPlaces = kGroups * kOfGroup;
-constexpr size_t kSize = (2 * kPlaces + kGroups) * sizeof(uint64_t); // two megabytes
+constexpr size_t kGroups = size_t(1) << kGroupBits, kOfGroup = 32, kPlaces = kGroups * kOfGroup;
+constexpr size_t kSize = (2 * kPlaces + kGroups) * sizeof(uint64_t); // eight megabytes
 constexpr int kProcessBitCount = 16;
 constexpr uint64_t kProcessBits = (1 << kProcessBitCount) - 1;
 
