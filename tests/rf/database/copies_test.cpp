@@ -1834,6 +1834,28 @@ TEST_P(Copies, WhatAColleagueHasSavedIsNotWrittenOverLaterValues) {
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "later theirs theirs" : "1 later theirs theirs"), 1);
 }
 
+// Nor does it matter that the server has saved the row again since it was restarted.
+TEST_P(Copies, WhatAColleagueHasHandedOnIsNotWrittenOverLaterValues) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    const Report colleague = open();
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    for (const bool isRestarted : {false, true}) {
+        if (isRestarted) {
+            restartServer();
+            colleague->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"theirs"));
+        }
+        m_server->report->table->updateWhere = 0;
+        EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+        EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_server)), 0);
+    }
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "one theirs " : "1 one theirs "), 1);
+}
+
 TEST_P(Copies, WhoHasSavedANoteKeepsItBesideTheChangesOfAColleagueWithAnOlderRow) {
     if (GetParam().way == Way::fullStates)
         return;

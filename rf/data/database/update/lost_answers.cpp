@@ -521,8 +521,7 @@ private:
                 return m_work.stored.isSame(column, found.values[i], value);
             };
             const bool isMade = !row.row().hasOriginal(column) && saved.isMade(column, found.values[i]);
-            if (isMade ||
-                (!isDeletion && isSaved(row, column, saved) && !(saved.isHearsay() && isFound(row.before(column))))) {
+            if (isMade || (!isDeletion && isSaved(row, column, saved, isFound(row.before(column))))) {
                 if (!isFound(row.now(column))) {
                     m_work.journal.replace(row, column, found.values[i]);
                     if (!isMade)
@@ -552,13 +551,12 @@ private:
         }
     }
     // The database has had the changed item as it is, though the sender has not heard of it. What somebody has made of
-    // it meanwhile stays. Where others only say so, an older backup may be there since: an UPDATE that compares values
-    // tells of a conflict then.
-    bool isSaved(const RFUpdatedRow& row, int column, const RFSavedRow& saved) {
-        if (saved.isHearsay() && m_work.builder.identity.comparesValues())
-            return false;
+    // it meanwhile stays. Where others only say so, an older backup may be there since: with the value on which the
+    // change rests, or with one by which an UPDATE that compares values tells of a conflict.
+    bool isSaved(const RFUpdatedRow& row, int column, const RFSavedRow& saved, bool isAsBefore = false) {
+        const bool believesOthers = !isAsBefore && !m_work.builder.identity.comparesValues();
         return !saved.isUnheardOf() && m_ledger.isChanged(row.row(), column) &&
-               saved.hasItem(column, m_ledger.authorOf(row.row(), column));
+               saved.hasItem(column, m_ledger.authorOf(row.row(), column), believesOthers);
     }
     bool isAnySaved(const RFUpdatedRow& row, const RFSavedRow& saved) {
         for (int column = 1; column < m_work.columns.count(); column++)
@@ -583,8 +581,7 @@ private:
             if (found.empty())
                 found = RFBlobStatements(m_work.report, m_work.transaction).ReadBlobs(row.buffer, row.index);
             const std::string now = found[column].read().value_or("");
-            if (isSaved(row, column, saved) &&
-                !(saved.isHearsay() && std::ranges::count(cell->expected, rfBlobDigest(now)) > 0))
+            if (isSaved(row, column, saved, std::ranges::count(cell->expected, rfBlobDigest(now)) > 0))
                 m_work.savedBlobs.emplace(row.row().id, column);
             else
                 areThere &= cell->content.read() == now;

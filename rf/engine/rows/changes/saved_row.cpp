@@ -40,12 +40,12 @@ RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, u
     }
 }
 
-bool RFSavedRow::hasItem(int column, const RFItemAuthor& author) const {
+bool RFSavedRow::hasItem(int column, const RFItemAuthor& author, bool believesOthers) const {
     const auto isMarked = [&](uint64_t name) {
         return RFReceipts::isMarked(m_place, m_name, {name, m_name.number, author.version});
     };
-    return m_receipt ? m_receipt->hasItem(column, author)
-                     : isMarked(author.copy) || isMarked(rfNameOfItem(author.copy, column));
+    return (m_receipt && m_receipt->hasItem(column, author)) ||
+           (believesOthers && (isMarked(author.copy) || isMarked(rfNameOfItem(author.copy, column))));
 }
 
 bool RFSavedRow::mayComeBack(bool isNew, const std::vector<int32_t>& deletions) const {

@@ -24,8 +24,8 @@ public:
     bool mayComeBack(bool isNew, const std::vector<int32_t>& deletions) const;
     // The database has had the row as its sender has it, or in a later version.
     bool isAsSent() const { return m_isAsSent; }
-    // The database has had the item as its author has set it.
-    bool hasItem(int column, const RFItemAuthor& author) const;
+    // The database has had the item as its author has set it: this process knows that, or others say so.
+    bool hasItem(int column, const RFItemAuthor& author, bool believesOthers) const;
     bool isUnheardOf() const { return !m_receipt && !m_key; }
 
     // As RFReceipts::keyIn gives it.
