@@ -12,6 +12,10 @@
 #include <bit>
 #include <ranges>
 
+static auto upTo(size_t end) {
+    return std::views::iota(size_t(0), end);
+}
+
 static std::u16string leaveOut(const std::u16string& each, const std::u16string& select) {
     return u". If it is no row, take it out of the file" +
            (select.empty() ? u"" : u", or let a select leave out each " + each + u": " + select);
@@ -108,56 +112,61 @@ void RFFileQuestions::askForTable(Asked& asked) const {
                          ifRight(*m_first));
 }
 
-void RFFileQuestions::askForLines(Asked& asked) const {
-    // Programs write no sums among their records, but for those that are called so.
-    const auto kindOf = [this](size_t row) {
+// "Closed today", with a day and no number, maybe between two balances; or sums of 0 without a day.
+bool RFFileQuestions::isDayOff() const {
+    const auto isOff = [this](size_t row) {
+        const auto isNumber = [&](size_t number) { return m_amounts.at(row, number) != RFFileAmounts::kNone; };
+        return !hasAmount(row) && !(isRecord(row) && std::ranges::any_of(upTo(m_fields.numbers.size()), isNumber));
+    };
+    return !m_fields.areWhole && m_first && isDay(*m_first) && std::ranges::all_of(upTo(m_amounts.rows()), isOff);
+}
+
+// Sums with their parts, headings of groups, and what lacks the beginning of a record. The unsure ones may be records.
+RFFileSums RFFileQuestions::findOtherLines() const {
+    const auto kindOf = [this](size_t row) { // programs write no sums, but for those that are called so
         const Named kind = nameOf(row);
         return isWrittenByHand() || kind >= Named::maybe || lacksDay(row) ? kind : Named::record;
     };
     const auto hasText = [this](size_t row) {
-        return m_fields.texts.empty() || std::ranges::any_of(m_fields.texts, [&](const Field& field) {
-                   return isFilled(m_amounts.filled(row), field);
-               });
+        const auto isThere = [&](const Field& field) { return isFilled(m_amounts.filled(row), field); };
+        return m_fields.texts.empty() || std::ranges::any_of(m_fields.texts, isThere);
     };
-    const bool haveAllTexts = std::ranges::all_of(std::views::iota(size_t(0), m_amounts.rows()), hasText);
     // Pieces and years may add up by chance. Where no text stands beside them, they are a sum.
-    RFFileSums sums = rfFindSums(m_amounts, haveAllTexts ? m_fields.amounts : m_fields.numbers.size(), kindOf);
-    if (sums.lines.size() == 1 && isNamedByOthers(sums.sum))
-        return;
-    std::set<size_t> lines = sums.lines;
-    const bool areGroups = !lines.empty() || !m_leftOutByName.empty() || hasHeadings();
-    // "Closed today", with a day and no number, maybe between two balances; or sums of 0 without a day.
-    bool isDayOff = !m_fields.areWhole && m_first && isDay(*m_first);
-    for (size_t row = 0; row < m_amounts.rows() && isDayOff; ++row) {
-        bool hasNumber = false;
-        for (size_t i = 0; i < m_fields.numbers.size(); ++i)
-            hasNumber |= m_amounts.at(row, i) != RFFileAmounts::kNone;
-        isDayOff = !hasAmount(row) && !(hasNumber && isRecord(row));
-    }
+    const bool haveAllTexts = std::ranges::all_of(upTo(m_amounts.rows()), hasText);
+    RFFileSums found = rfFindSums(m_amounts, haveAllTexts ? m_fields.amounts : m_fields.numbers.size(), kindOf);
+    if (found.lines.size() == 1 && isNamedByOthers(found.sum))
+        return {};
+    const bool isOff = isDayOff(), areGroups = !found.lines.empty() || !m_leftOutByName.empty() || hasHeadings();
     for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if ((!isWrittenByHand() && !lacksDay(row)) || isBeginningAbove(row))
+        if (found.counted[row] || (!isWrittenByHand() && !lacksDay(row)) || isBeginningAbove(row))
             continue;
-        else if (!sums.counted[row] && (isDayOff || isOdd(row) || isLikeLeftOut(row)))
-            lines.insert(row);
-        else if (!sums.counted[row] && areGroups && m_fields.amounts > 0 && isAlone(row))
-            sums.unsure.insert(row); // a heading, or somebody who has not paid
-    lines.insert(sums.unsure.begin(), sums.unsure.end());
+        else if (isOff || isOdd(row) || isLikeLeftOut(row))
+            found.lines.insert(row);
+        else if (areGroups && m_fields.amounts > 0 && isAlone(row))
+            found.unsure.insert(row); // a heading, or somebody who has not paid
+    found.lines.insert(found.unsure.begin(), found.unsure.end());
     if (hasHeadings())
-        sums.unsure.clear();
-    std::erase_if(lines, [this](size_t line) { return isRightLine(line); });
+        found.unsure.clear();
+    std::erase_if(found.lines, [this](size_t line) { return isRightLine(line); });
+    return found;
+}
+
+void RFFileQuestions::askForLines(Asked& asked) const {
+    const RFFileSums found = findOtherLines();
+    const std::set<size_t>& lines = found.lines;
     if (lines.empty())
         return;
-    const bool isProven = lines.contains(sums.sum) && sums.last != sums.sum;
-    const size_t told = isProven ? sums.sum : *lines.begin();
+    const bool isProven = lines.contains(found.sum) && found.last != found.sum;
+    const size_t told = isProven ? found.sum : *lines.begin();
     const bool isBlank = lacksBeginning(told) && !isFilled(m_amounts.filled(told), *m_first);
     const Field* const lacking = isBlank ? m_first : lackingOf(m_amounts.filled(told), filledBy(lines)[2]);
-    const auto [first, last] = std::minmax(sums.first, sums.last);
+    const auto [first, last] = std::minmax(found.first, found.last);
     asked.doubts.add(placeOf(told) +
                      (isProven && first == last ? u" has the number of " + m_unit + u' ' + numberOf(first)
                       : isProven ? u" adds up " + m_unit + u"s " + numberOf(first) + u" to " + numberOf(last)
                       : lacking  ? u" has no " + storedName(lacking->column)
                                  : u" may be a sum") +
-                     leaveOutNamed(lines, sums.unsure) + ifLinesAreRight(lines));
+                     leaveOutNamed(lines, found.unsure) + ifLinesAreRight(lines));
     asked.lines = lines;
 }
 

@@ -80,6 +80,8 @@ private:
     std::u16string selectSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const;
 
     // Lines
+    RFFileSums findOtherLines() const;
+    bool isDayOff() const;
     bool isNamedByOthers(size_t line) const;
 
     // Signs
