@@ -310,7 +310,7 @@ void RFFileQuestions::askForMerged(Asked& asked) const {
         if (lacksBeginning(row) && !isFilled(m_amounts.filled(row), *m_first) && isOpen(asked, row))
             lines.insert(row);
     const bool mayBeYears = m_fields.amounts > 0 && m_fields.areWhole;
-    if (lines.empty() || (lines.size() > 1 && *lines.begin() == 0) || (mayBeYears && lines.size() == 1))
+    if (lines.empty() || (mayBeYears && lines.size() == 1))
         return;
     const std::u16string line = placeOf(*lines.begin()) + u" has no " + storedName(m_first->column);
     if (*lines.begin() == 0)

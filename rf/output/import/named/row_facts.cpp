@@ -365,8 +365,7 @@ bool RFRowFacts::hasAll(size_t row) const {
 bool RFRowFacts::isOdd(size_t row) const {
     const bool isLast = row + 1 == m_amounts.rows() && row > 1 && !isRecord(row); // its records may be rounded
     return ((!hasAll(row) || isLast) && isCalledSum(row)) ||
-           (lacksBeginning(row) && (isAlone(row) || (m_fields.amounts > 0 && !hasAmount(row)))) ||
-           (m_haveOneSide && hasBothSides(row));
+           (lacksBeginning(row) && m_fields.amounts > 0 && !hasAmount(row)) || (m_haveOneSide && hasBothSides(row));
 }
 
 // Records fill one of the fields for what came in and went out. A sum may have 0.00 in the other one.
