@@ -83,8 +83,8 @@ private:
 
     // Whether the database has had the row as its sender has it.
     bool isDone(const RFUpdatedRow& row, const RFSavedRow& saved) {
-        return saved.isAsSent() && m_ledger.account(row.row().id).origin->changes == row.row().changes &&
-               (!saved.isHearsay() || isOvertaken(row));
+        return saved.isAsSent() && !saved.isHearsay() &&
+               m_ledger.account(row.row().id).origin->changes == row.row().changes;
     }
     // What was saved last, be it for somebody else, takes the place of what was saved before and comes again.
     void takeLater(const RFUpdatedRow& row, const RFSavedRow& saved) {
@@ -93,38 +93,6 @@ private:
                 written.type() != RFValueType::none && !rfIsSameValue(row.now(column), written))
                 m_work.journal.replace(row, column, written);
         m_ledger.openAccount(row.row().id).origin->isOvertaken |= saved.isNews();
-    }
-    // Whether nothing has the value any more on which its change rests. Where an UPDATE compares values, it finds that
-    // itself, and tells of a conflict.
-    bool isOvertaken(const RFUpdatedRow& row) {
-        if (m_work.builder.identity.comparesValues() || m_work.builder.hasOtherKey(row) ||
-            row.row().flags.has(RFRowFlag::excluded))
-            return false;
-        std::vector<int> columns;
-        bool hasBlobs = false;
-        for (int column = 1; column < m_work.columns.count(); column++) {
-            if (isWritten(column) && row.row().hasOriginal(column))
-                columns.push_back(column);
-            hasBlobs |= changedBlob(row, column) != nullptr;
-        }
-        const auto found =
-            columns.empty() ? RFStatementRunner::Found() : m_work.findNow(row, RFValueVersion::original, columns);
-        if (columns.empty() ? !hasBlobs : !found.isAlone)
-            return false;
-        for (size_t i = 0; i < columns.size(); i++)
-            if (m_work.stored.isSame(columns[i], found.values[i], row.before(columns[i])))
-                return false;
-        return !hasBlobs || areBlobsOvertaken(row);
-    }
-    bool areBlobsOvertaken(const RFUpdatedRow& row) {
-        std::map<int, RFKeptBytes> found =
-            RFBlobStatements(m_work.report, m_work.transaction).ReadBlobs(row.buffer, row.index);
-        for (int column = 1; column < m_work.columns.count(); column++)
-            if (const RFBlobCell* const cell = changedBlob(row, column);
-                cell && (cell->expected.empty() ||
-                         std::ranges::count(cell->expected, rfBlobDigest(found[column].read().value_or(""))) > 0))
-                return false;
-        return true;
     }
     const RFBlobCell* changedBlob(const RFUpdatedRow& row, int column) const {
         const bool isBlob = m_work.columns.columns[size_t(column)].isBlob();
