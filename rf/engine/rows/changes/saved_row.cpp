@@ -35,7 +35,6 @@ RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, u
     if (m_receipt && !origin.senders().empty()) {
         RFReceipts::Receipt others = {.messages = m_receipt->messages};
         others.messages.erase(0);
-        others.messages.erase(origin.label.copy);
         m_isChangedSince = others.isNewsFor(copy, origin.senders());
     }
 }
