@@ -108,16 +108,31 @@ enum class RFOtherSavers : uint8_t {
 struct RFRowAccount {
     bool isGone = false; // the row was deleted, and the other copy may still speak of it
     std::optional<RFRowOrigin> origin;
+    // By columns, of changed items that others were told of. Whoever has sent the row has set the others, or nobody
+    // else knows of them yet.
+    std::map<int, RFItemAuthor> authors;
+    // What the database may have by now: versions that were sent from here since the last answer, and values that were
+    // sent by who has sent the row, or before it was opened from a full state.
+    std::map<int32_t, RFSentVersion> unanswered;
+    RFEarlierItems earlier;
+    // Versions in which others were to delete the row before it came here, or was opened. Later ones are `unanswered`.
+    std::vector<int32_t> deletions;
 
-    // For the copy in which the row is edited.
-    std::map<int32_t, RFSentVersion> unanswered; // earlier versions that were sent, and may be saved by now
-    RFEarlierItems earlier;                      // and those from before it was opened from a full state
-    int32_t requested = RFRow::kNever;           // the last version that was sent to be saved, and not as a backup
-    int32_t answered = RFRow::kNever;            // the last version that is saved, or was refused
-    int32_t replaced = RFRow::kNever;            // the last version in whose place the saving copy put its own
-    // The version in which it was refused, because others had changed the row.
-    int32_t refused = RFRow::kNever;
-    std::set<int> contested; // columns that they had changed, too, and nobody has set again since
+    // For the copy in which the row is edited, by versions: the last one that was
+    int32_t requested = RFRow::kNever; // sent to be saved, and not as a backup
+    int32_t answered = RFRow::kNever;  // saved, or refused
+    int32_t replaced = RFRow::kNever;  // replaced by one of the saving copy
+    int32_t refused = RFRow::kNever;   // refused, because others had changed the row
+    // By columns:
+    std::set<int> contested;                         // others had changed them, too, and nobody has set them since
+    std::map<int, std::pair<RFValue, RFValue>> made; // of which value that was sent the database has made which one
+    // What stood there before the last change of this copy was saved. A colleague who has that, and has not set it, has
+    // an older row.
+    std::map<int, RFValue> before;
+    // What was stored here before a colleague's changes came. Who types over those has seen it.
+    std::map<int, RFValue> shown;
+
+    // For the copy that saves the row.
     RFOtherSavers savers = RFOtherSavers::none;
     // Of a new row: the highest number that its copy knew when others were first told of it. If the database has the
     // row, it has a higher one.
@@ -126,22 +141,9 @@ struct RFRowAccount {
     bool mayBeAny = false;
     // The row as an open transaction has written it. It is kept once the sender wants other values.
     std::optional<RFRowVersion> written;
-    // Versions in which others were to delete the row before it came here, or was opened. Later ones are `unanswered`.
-    std::vector<int32_t> deletions;
-    // Columns that the sender had not set when the row was saved. What the database has there may be somebody else's.
-    std::set<int> filledIn;
-    // Columns that the sender had set, and somebody else has changed since they were saved for the first time.
-    std::set<int> overtaken;
-    // By columns, what stood there before the last change of this copy was saved. A colleague who has that, and has not
-    // set it, has an older row.
-    std::map<int, RFValue> before;
-    // By columns, of which value that was sent the database has made which one.
-    std::map<int, std::pair<RFValue, RFValue>> made;
-    // By columns, of changed items that others were told of. Whoever has sent the row has set the others, or nobody
-    // else knows of them yet.
-    std::map<int, RFItemAuthor> authors;
-    // By columns, what was stored here before a colleague's changes came. Who types over those has seen it.
-    std::map<int, RFValue> shown;
+    // Columns in which the database has something that the sender does not know:
+    std::set<int> filledIn;  // the sender had not set them when the row was saved
+    std::set<int> overtaken; // the sender had, and somebody else has changed them since they were saved first
 
     bool awaitsAnswer() const { return requested > answered; }
     // Nobody has answered, so the database is asked what it has of the row.
