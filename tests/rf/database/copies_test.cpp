@@ -1870,6 +1870,26 @@ TEST_P(Copies, WhoHasSavedANoteKeepsItBesideTheChangesOfAColleagueWithAnOlderRow
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
 }
 
+// Others have saved the row, and changed it since.
+TEST_P(Copies, WhatIsTypedIntoAColleaguesNewRowStaysWhenTheirNextChangeComes) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    const Report colleague = open();
+    edit('i');
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    colleague->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"typed"));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    m_client->columns->primary.SetItemKeepOriginal(3, 2, RFValueView::ofText(u"later"));
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), -1);
+    EXPECT_EQ(colleague->columns->primary.item(3, 3).text, u"typed");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    EXPECT_EQ(std::ranges::count_if(stored(), [](const auto& row) { return row.ends_with("later typed "); }), 1);
+}
+
 // The note of a colleague that is handed on once more rests on what the colleague had seen, and on nothing that was
 // sent from here.
 TEST_P(Copies, AnOlderNoteThatIsHandedOnAgainIsAConflict) {

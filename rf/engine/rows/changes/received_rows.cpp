@@ -204,15 +204,17 @@ private:
             takeLater(record, saved.written());
         const bool isInserted = saved.isStored() && (record.isNew() || !saved.isNumberKnown(m_table, storedIn(record)));
         // A new row that waits here is older than the stored one, of which the sender may know by another copy.
-        if (place && place.row().isNew() && (isInserted || !record.isNew()) && !m_rows.written.has(place.row().id))
+        if (place && place.row().isNew() && (isInserted || !record.isNew()) && !m_rows.written.has(place.row().id)) {
+            if (isBeingEdited(place, &origin))
+                return refuse(record, kChangedHere, ShrFailureKind::locked);
             m_merged.remove(std::exchange(place, {}));
+        }
         if (isInserted)
             becomeStored(record, saved.written(), saved);
 
         place = placeOf(record, place, origin, saved);
         if (place && (isBeingEdited(place, &origin) || isBeingSaved(place, origin)))
-            return refuse(record, u"Somebody else is changing the row, and has not saved it yet",
-                          ShrFailureKind::locked);
+            return refuse(record, kChangedHere, ShrFailureKind::locked);
         const bool isNew = place ? place.row().isNew() : origin.isNew && !isInserted;
         const bool isMade = !place;
         const bool isDone = saved.isAsSent() && !saved.isHearsay() && !isNew && !record.isDeleted() &&
@@ -389,6 +391,7 @@ private:
             refuse(record, isGone ? kDeletedByOthers : kChangedByOthers, ShrFailureKind::conflict, &refusal.found);
         return true;
     }
+    static constexpr char16_t kChangedHere[] = u"Somebody else is changing the row, and has not saved it yet";
     static constexpr char16_t kMayBeSaved[] = u"A new row may have been saved before";
     static constexpr char16_t kChangedByOthers[] = u"Somebody else has changed the row";
     static constexpr char16_t kDeletedByOthers[] = u"Somebody else has deleted the row";
