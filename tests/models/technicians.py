@@ -146,6 +146,8 @@ class Office:
         report = restored(request, self.fresh(name, owner))
         if not report:
             return b"", rf.rfGetFailure()
+        for row in range(1, report.RowCount() + 1) if name == "visits" and len(request) % 2 else ():
+            parts_of(report, row)  # a host may look before it logs in
         report.SetTransactionTexts(*rowframe.login(LOGIN))
         why = rf.rfGetFailure() if report.Update(0, 0) != 0 else ""
         for row in range(1, report.RowCount() + 1) if name == "visits" and not why else ():
@@ -431,8 +433,11 @@ class Copy:
                 BOOK.note(self, "/".join(path), "is given up")
                 self.leave(path)
             else:
-                for key, text in [each for each in self.typed.items() if each[0][0] == path]:
-                    self.set(*key, text)
+                mine = {item: text for (each, item), text in self.typed.items() if each == path}
+                # A visit that could not be deleted has come back with the changes of its parts.
+                mine = mine or {item: text for item, (text, before) in self.rows[path].items.items() if text != before}
+                for item, text in mine.items():
+                    self.set(path, item, text)
         self.look()
         self.laptop.keep(self.file)
 
