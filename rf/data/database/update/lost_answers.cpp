@@ -50,27 +50,24 @@ private:
         const RFSavedRow saved(m_place, *account.origin, m_ledger.name(), m_work.piece);
         const bool isDeletion = row.flags.has(RFRowFlag::excluded);
         if (saved.isDeleted() && (!saved.isHearsay() || row.isNew() || isGone(updated))) {
-            if (isDeletion)
-                return passOver(updated), std::nullopt;
             const bool tellsDeletions = !account.isForOthers() || m_ledger.hearsRefusals; // unlike older releases
-            if (!tellsDeletions || saved.mayComeBack(row.isNew(), account.deletions))
-                return comeBack(updated), std::nullopt;
+            if (isDeletion || !tellsDeletions || saved.mayComeBack(row.isNew(), account.deletions))
+                return settleGone(updated), std::nullopt;
             m_ledger.refuse(account.origin->label, {});
             return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
         }
         if (row.isNew() && !saved.isStored())
             return learnOfNew(updated, saved);
-        // With the transaction in which another report had inserted it.
+        // Another report had inserted the row, in a transaction that may have been taken back since.
         const bool mayBeTakenBack = account.origin->isNew && !row.isNew() && saved.isUnheardOf();
         if (mayBeTakenBack && isGone(updated))
-            return isDeletion ? passOver(updated) : comeBack(updated), std::nullopt;
-        // Another report of this process has inserted the row.
-        const bool wasTakenBefore = row.isNew() && account.isForOthers();
+            return settleGone(updated), std::nullopt;
+        const bool wasTakenBefore = row.isNew() && account.isForOthers(); // and another report has inserted it
         if (saved.isStored() &&
             (row.isNew() || !saved.isNumberKnown(m_work.columns, [&](int column) { return updated.before(column); })))
             becomeStored(updated, saved.written(), saved, saved.isNews());
         if (wasTakenBefore && isGone(updated))
-            return comeBack(updated), std::nullopt;
+            return settleGone(updated), std::nullopt;
         if (isDone(updated, saved)) {
             takeLater(updated, saved);
             m_work.alreadyThere.insert(row.id);
@@ -110,10 +107,9 @@ private:
         const std::vector<RFValue>& written = saved.written();
         const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
         if ((isDeletion || !account.deletions.empty() || m_work.builder.hasOtherKey(row)) && isGone(row)) {
-            if (isDeletion) // the row was already deleted, by an earlier save or somebody else
-                return passOver(row);
-            if (!account.deletions.empty()) // the sender had asked for the deletion, and has undone it since
-                return comeBack(row);
+            // It was deleted by an earlier save, or somebody else. Who had asked for that may have undone it since.
+            if (isDeletion || !account.deletions.empty())
+                return settleGone(row);
             // This process has saved the row under its new key, and the sender has not heard that.
             for (const int key : m_work.builder.identity.keys)
                 if (!written.empty() && written[size_t(key)].type() != RFValueType::none)
@@ -127,14 +123,15 @@ private:
         learnValues(row, earlier, saved);
     }
 
-    // The row was deleted in the database and is inserted again.
-    void comeBack(const RFUpdatedRow& row) {
+    // The database does not have the row. A deletion is done then, and any other change inserts it again.
+    void settleGone(const RFUpdatedRow& row) {
+        if (row.row().flags.has(RFRowFlag::excluded)) {
+            m_ledger.passOverDeletion(row.row());
+            m_work.alreadyThere.insert(row.row().id);
+            return;
+        }
         row.buffer.setOriginals(row.index, {});
         m_ledger.openAccount(row.row().id).origin->isNew = true;
-    }
-    void passOver(const RFUpdatedRow& deleted) {
-        m_ledger.passOverDeletion(deleted.row());
-        m_work.alreadyThere.insert(deleted.row().id);
     }
 
     // The sender takes the row for new, but the database has it. It counts as retrieved with the stored values.
@@ -195,7 +192,7 @@ private:
     RFUpdateFailure learnOfNew(const RFUpdatedRow& row, const RFSavedRow& saved) {
         const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
         if (isDeletion && isSavedHereAlone(row)) { // and there is no receipt
-            passOver(row);
+            settleGone(row);
             return std::nullopt;
         }
         Answer answer = askProcesses(row, saved);
@@ -488,24 +485,18 @@ private:
             const auto isFound = [&](const RFValueView& value) {
                 return m_work.stored.isSame(column, found.values[i], value);
             };
-            const bool isMade = !row.row().hasOriginal(column) && saved.isMade(column, found.values[i]);
-            if (isMade || (!isDeletion && isSaved(row, column, saved, isFound(row.before(column))))) {
-                if (!isFound(row.now(column))) {
-                    m_work.journal.replace(row, column, found.values[i]);
-                    if (!isMade)
-                        m_ledger.openAccount(row.row().id).overtaken.insert(column);
-                }
-                if (!isFound(row.before(column)))
-                    known.emplace_back(column, found.values[i]);
-                continue;
-            }
-            const bool isThere = isFound(row.now(column));
+            const bool isAsBefore = isFound(row.before(column)), isThere = isFound(row.now(column));
             const bool wasSent = std::ranges::any_of(sentIn(column, earlier), isFound);
-            isDone &= isThere || !(row.row().hasOriginal(column) || wasSent);
-            if (isFound(row.before(column)))
-                continue;
-            if (wasSent || isThere)
+            const bool isMade = !row.row().hasOriginal(column) && saved.isMade(column, found.values[i]);
+            const bool wasSaved = !isDeletion && isSaved(row, column, saved, isAsBefore);
+            isDone &= isMade || wasSaved || isThere || !(row.row().hasOriginal(column) || wasSent);
+            if (!isAsBefore && (isMade || wasSaved || isThere || wasSent))
                 known.emplace_back(column, found.values[i]);
+            if (isThere || !(isMade || wasSaved))
+                continue;
+            m_work.journal.replace(row, column, found.values[i]);
+            if (!isMade)
+                m_ledger.openAccount(row.row().id).overtaken.insert(column);
         }
         if (areBlobsThere(row, saved) && isDone) {
             m_work.alreadyThere.insert(row.row().id);
