@@ -172,7 +172,8 @@ bool rfNamesKind(std::u16string_view heading) {
         heading,
         u" type typ tipo tip tur turu kind art soort slag rodzaj druh vrsta fajta tipus laji tyyppi jenis loai "
         u"direction direccion direcao direzione sens verso richtung richting riktning retning kierunek smer "
-        u"irany yon movement movimiento movimento mouvement action vorgang тип вид направление напрямок "
+        u"irany yon movement movimiento movimento mouvement bewegung pohyb ruch hareket action vorgang тип вид "
+        u"направление напрямок "
         u"τυποσ ειδοσ סוג النوع نوع ประเภท प्रकार 類型 类型 種類 种类 "
         u"種別 区分 方向 收支 구분 유형 종류 ");
 }
