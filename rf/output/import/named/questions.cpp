@@ -46,8 +46,10 @@ const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
     {Question::allFiles, Question::amounts, &RFFileQuestions::askForPair},
     // No field is called like the only column of amounts:     amount as "Net"
     {Question::allFiles, Question::amounts, &RFFileQuestions::askForEmpty},
-    // A balance, or words beside the amounts, tell the signs: amount as "Amount +Kind=IN -Kind=OUT"
-    {Question::allFiles, Question::amounts, &RFFileQuestions::askForSigns},
+    // A balance goes another way than some of them:           amount as "Amount +Kind=IN -Kind=OUT"
+    {Question::allFiles, Question::amounts, &RFFileQuestions::askForCourse},
+    // They have no sign, and words beside them may tell it:   the same
+    {Question::allFiles, Question::amounts, &RFFileQuestions::askForWords},
 };
 
 void RFFileQuestions::ask(RFImportDoubts& doubts, bool haveAllRows) const {

@@ -26,7 +26,7 @@ private:
         RFImportDoubts& doubts;
         std::set<size_t> lines = {}; // that a question was about
         std::set<int> columns = {};  // the same
-        bool isAboutPair = false;    // so one field alone does not tell the signs
+        bool isAboutSigns = false;
     };
     struct Question;
     static const Question kQuestions[];
@@ -49,7 +49,8 @@ private:
     void askForLeftOut(Asked& asked) const;
     void askForPair(Asked& asked) const;
     void askForEmpty(Asked& asked) const;
-    void askForSigns(Asked& asked) const;
+    void askForCourse(Asked& asked) const;
+    void askForWords(Asked& asked) const;
 
     void askWhich(Asked& asked, int column, const std::vector<std::u16string>& names) const;
     void askWhetherRows(Asked& asked, const std::set<size_t>& lines, const std::u16string& why) const;
@@ -86,6 +87,8 @@ private:
 
     // Signs
     bool isPair(size_t one, size_t other) const;
+    std::vector<size_t> amountsWithoutSides(const Asked& asked) const;
+    std::pair<size_t, RFFileAmounts::Course> courseBeside(size_t amount) const;
     void askForSide(RFImportDoubts& doubts, size_t amount, size_t side) const;
     bool tellsSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const;
 };

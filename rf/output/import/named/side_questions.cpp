@@ -44,38 +44,58 @@ std::u16string RFFileQuestions::selectSides(size_t amount, size_t side, const st
     return answer.empty() ? u"" : u". Where " + words[0] + (out.contains(1) ? u" went out: " : u" came in: ") + answer;
 }
 
-void RFFileQuestions::askForSigns(Asked& asked) const {
-    size_t amount = 0, amounts = 0; // the first one: others are its tax, or a balance
-    for (size_t other = m_fields.amounts; other-- > 0;)
-        if ((isMoney(other) || rfNamesPieces(m_fields.numbers[other].name)) &&
-            !m_amounts.isBalance(other, m_fields.amounts)) {
-            amount = other;
-            ++amounts;
-        }
-    if (asked.isAboutPair || amounts == 0 || m_fields.numbers[amount].isRight() || m_amounts.rows() == 0 ||
-        rfSideNamed(m_fields.numbers[amount].name)) // "Debit" has its own column
-        return;
+// The first one of these, as others are its tax. None where the signs are known, or asked about already.
+std::vector<size_t> RFFileQuestions::amountsWithoutSides(const Asked& asked) const {
+    std::vector<size_t> amounts;
+    for (size_t amount = 0; amount < m_fields.amounts && m_amounts.rows() > 0 && !asked.isAboutSigns; ++amount)
+        if ((isMoney(amount) || rfNamesPieces(m_fields.numbers[amount].name)) &&
+            !m_amounts.isBalance(amount, m_fields.amounts))
+            amounts.push_back(amount);
+    if (!amounts.empty() && (m_fields.numbers[amounts[0]].isRight() ||
+                             rfSideNamed(m_fields.numbers[amounts[0]].name))) // "Debit" has its own column
+        amounts.clear();
+    return amounts;
+}
+
+// Of a balance that is left out.
+std::pair<size_t, RFFileAmounts::Course> RFFileQuestions::courseBeside(size_t amount) const {
     RFFileAmounts::Course course;
-    for (size_t i = 0; i < m_leftOut.size() && course.isEmpty(); ++i) {
-        course = m_amounts.followBalance(m_fields.numbers.size() + i, amount, amount);
+    size_t balance = 0;
+    while (balance < m_leftOut.size() &&
+           (course = m_amounts.followBalance(m_fields.numbers.size() + balance, amount, amount)).isEmpty())
+        ++balance;
+    return {balance, course};
+}
+
+void RFFileQuestions::askForCourse(Asked& asked) const {
+    for (const size_t amount : amountsWithoutSides(asked)) {
+        const auto [balance, course] = courseBeside(amount);
         if (course.with.empty() || course.against.empty()) // what one owes, or has left, goes the other way
-            continue;
+            return;
         std::u16string ways;
         for (size_t side = 0; side < m_leftOut.size(); ++side)
             ways += selectSides(amount, side, course);
+        asked.isAboutSigns = true;
         return asked.doubts.add(placeOf(course.against[0]) + u" has an amount whose sign does not go with \"" +
-                                m_fields.leftOut[i].name + u'"' + (ways.empty() ? kInFile : ways) +
+                                m_fields.leftOut[balance].name + u'"' + (ways.empty() ? kInFile : ways) +
                                 ifRight(m_fields.numbers[amount]));
     }
-    const bool arePayments = amounts == 1 && !m_days.empty(); // else only debit and credit are sides
-    for (size_t side = 0; side < m_leftOut.size() && !m_fields.numbers[amount].hasSides(); ++side) {
+}
+
+void RFFileQuestions::askForWords(Asked& asked) const {
+    const std::vector<size_t> amounts = amountsWithoutSides(asked);
+    if (amounts.empty() || m_fields.numbers[amounts[0]].hasSides())
+        return;
+    const RFFileAmounts::Course course = courseBeside(amounts[0]).second;
+    const bool arePayments = amounts.size() == 1 && !m_days.empty(); // else only debit and credit are sides
+    for (size_t side = 0; side < m_leftOut.size(); ++side) {
         const std::u16string& heading = m_fields.leftOut[side].name;
         const LeftOut& beside = m_leftOut[side];
         const bool isOfBook = rfNamesWords(heading, beside.words) || // "D/C"
                               std::ranges::all_of(beside.words, isDebitOrCredit) ||
                               (heading.empty() && beside.areSides());
-        if ((arePayments || isOfBook) && tellsSides(amount, side, course))
-            return askForSide(asked.doubts, amount, side);
+        if ((arePayments || isOfBook) && tellsSides(amounts[0], side, course))
+            return askForSide(asked.doubts, amounts[0], side);
     }
 }
 
@@ -180,7 +200,7 @@ void RFFileQuestions::askForPair(Asked& asked) const {
     asked.doubts.add(rfStoredName(m_table.columns[size_t(column)]) + u" stays empty" +
                      (isHalf ? u" in some " + m_unit + u's' : u"") + u", and the amounts may be in " + one.name +
                      u" and " + other.name + (ways.empty() ? kInFile : ways) + (isHalf ? ifRight(one) : u""));
-    asked.isAboutPair = true;
+    asked.isAboutSigns = true;
 }
 
 // All amounts would be lost, with a warning as for any field without a column.
@@ -189,7 +209,7 @@ void RFFileQuestions::askForEmpty(Asked& asked) const {
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         if (m_leftOut[i].isNumber() && hasFractions(m_fields.numbers.size() + i) && !m_fields.leftOut[i].name.empty())
             names.push_back(m_fields.leftOut[i].name);
-    if (!asked.isAboutPair && m_fields.isEmptyForCertain && !names.empty() &&
+    if (!asked.isAboutSigns && m_fields.isEmptyForCertain && !names.empty() &&
         !asked.columns.contains(m_fields.emptyAmount))
         askWhich(asked, m_fields.emptyAmount, names);
 }
