@@ -149,14 +149,17 @@ TEST_P(ForeignChanges, OfManyUnknownRowsAreToldApart) {
     EXPECT_NE(reason.find("Somebody else has changed or deleted the row: 2, 4, 5, 6, 8, 9,"), reason.npos) << reason;
 }
 
-// By a client that says that a new row with such a key may be saved already, by a process that has ended.
+// By a client that says that a new row with such a key may be saved already, by a process that has ended. It may even
+// know what stands there.
 TEST_P(ForeignChanges, ReachNoOtherRowAsANewOne) {
     const std::string before = notes();
-    for (const bool isState : {false, true}) {
+    for (const auto& [isState, knowsNote] : {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
         const auto server = open(u"where owner = 'ann'"), client = open(u"");
         RFDataBuffer& rows = client->columns->primary;
         const int row = client->report->InsertRow(0) - 1;
         rows.SetItemKeepOriginal(row, 1, RFValueView::ofLong(2));
+        if (knowsNote)
+            rows.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"b"));
         changesOf(*client);
         client->columns->rows().ledger.savedBy = 1;
         client->report->table->source = server->report->table->source;
