@@ -1808,6 +1808,16 @@ TEST_P(Copies, WhoTypesOverATextThatWasSavedOnceDoesNotReplaceALaterOne) {
     EXPECT_EQ(send()->report->Update(), -1);
 }
 
+TEST_P(Copies, AChangeThatIsTakenBackAfterItWasSentIsTakenBackInTheTable) {
+    begin();
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"a")); // as undo does
+    m_client->columns->primary.setColumnModified(0, 3, false);
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(seen(), stored());
+}
+
 TEST_P(Copies, ATextThatATriggerSpellsAnewIsReplacedAlthoughTheAnswerGotLost) {
     execute(u"create trigger spells after update of note on t begin update t set note = lower(note) where id = new.id; "
             u"end");
