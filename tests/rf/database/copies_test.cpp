@@ -1880,6 +1880,21 @@ TEST_P(Copies, WhoHasSavedANoteKeepsItBesideTheChangesOfAColleagueWithAnOlderRow
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
 }
 
+TEST_P(Copies, WhatATriggerHasMadeStaysBesideTheInkOfAColleagueWithAnOlderRow) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    execute(u"create trigger made after update of note on t begin update t set name = 'made' where id = new.id; end");
+    const Report colleague = open();
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    colleague->columns->primary.changeBlob(0, 4, "ink");
+    EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(m_client->columns->primary.item(0, 2).text, u"made");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+}
+
 // Others have saved the row, and changed it since.
 TEST_P(Copies, WhatIsTypedIntoAColleaguesNewRowStaysWhenTheirNextChangeComes) {
     if (GetParam().way == Way::fullStates)

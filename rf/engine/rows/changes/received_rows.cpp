@@ -584,11 +584,19 @@ private:
         // What no update writes, such as an amount or a customer's name beside the number, follows the sender's
         // changes.
         const bool isOnlyShown = !m_table.columns[size_t(column)].flags.has(RFColumnFlag::updatable);
-        const std::map<int, RFValue>& before = m_ledger.account(place.row().id).before;
-        const auto last = before.find(column);
-        const bool isOlder = !record.isDeleted() && last != before.end() && rfIsSameValue(last->second, item.value);
+        const bool isOlder = !record.isDeleted() && wasBefore(place, column, item.value);
         if (!isKey && !isOlder && (!isUnheard || isOnlyShown))
             m_merged.putItem(place, column, item.value, item.value);
+    }
+
+    // Whether the last save from here has replaced the value, be it by the work of a trigger.
+    bool wasBefore(const Place& place, int column, const RFValueView& value) const {
+        const RFRowAccount& account = m_ledger.account(place.row().id);
+        const auto before = account.before.find(column);
+        const auto made = account.made.find(column);
+        return (before != account.before.end() && rfIsSameValue(before->second, value)) ||
+               (made != account.made.end() && rfIsSameValue(made->second.first, value) &&
+                rfIsSameValue(made->second.second, place.stored(column)));
     }
 
     // A transaction that is not over has the row. What it held before is kept for a rollback.
