@@ -255,9 +255,9 @@ class Book:
                 self.had[table, name, item].add(after)
 
     def is_replaced(self, cell, text, now):
-        """Whether a colleague who went on with the file has typed over the text, and has saved that."""
+        """Whether the text was saved before, or a colleague who went on with the file has typed over it, and another one is saved since."""
         self.listen()
-        return (cell, text) in self.given_up and now in self.had[cell]
+        return now in self.had[cell] and (text in self.had[cell] or (cell, text) in self.given_up)
 
     def look_at_deletion(self, table, name, old):
         texts = {item: str(old[item]) for item in ITEMS[table] if old[item] is not None}
@@ -424,9 +424,13 @@ class Copy:
     def mend(self, why):
         """As the manual advises: what a colleague has saved or deleted leaves the copy, and all else is set once more."""
         there = BOOK.names()
+        BOOK.listen()
 
         def is_settled(path):
-            return self.is_new(path) == (self.cell(path, "")[:2] in there)
+            table, name, _ = self.cell(path, "")
+            if not self.is_new(path):
+                return (table, name) not in there
+            return (table, name) in there or table != "devices" and name in BOOK.had[table, name, NAMES[table]]
         refused = [path for path, row in self.rows.items() if row.waits and not row.is_deleted and path[-1] in why]
         for path in sorted(refused, key=len, reverse=True):
             if is_settled(path) or is_settled(path[:1]):
