@@ -44,7 +44,7 @@ private:
         if (m_ledger.isRefused(row))
             return row.isNew() && account.origin ? ask(updated)
                                                  : RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
-        const bool mayBeDue = row.isUnsaved() || account.awaitsAnswer();
+        const bool mayBeDue = row.isUnsaved() || account.awaitsAnswer(); // a change may be taken back after it was sent
         if (!account.origin || !mayBeDue || m_rows.written.has(row.id))
             return std::nullopt;
         const RFSavedRow saved(m_place, *account.origin, m_ledger.name(), m_work.piece);
