@@ -5,7 +5,7 @@ A case is one file, the table that takes it, and what must happen:
 
     # What is special, or who writes such files
     in     de_DE                                    the region of the user
-    table  payments(id integer primary key, ...)
+    table  payments(id integer primary key, ...)   behind it also other statements, after a semicolon
     select * from payments                          behind it also other words of the command line
     file   name.csv (cp1252, crlf, no end)          its encoding if it is not UTF-8, its line ends, and no end of the last line
         Its lines, four blanks further in
@@ -77,7 +77,7 @@ def bring(case):
         folder = pathlib.Path(home)
         name = write(folder, *parts["file"])
         table = sqlite3.connect(folder / "a.db")
-        table.execute("create table " + parts["table"][0])
+        table.executescript("create table " + parts["table"][0])
         rows_of = parts["table"][0].split("(")[0]
         kinds = {name: kind.lower() for _, name, kind, *_ in table.execute(f"pragma table_info({rows_of})")}
         environment = {**os.environ, "LC_ALL": parts["in"][0] + ".UTF-8"}

@@ -6,6 +6,8 @@
 #include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/name_mapping.h"
 #include "runtime/database/describe/table_columns.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/readings.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -139,9 +141,13 @@ bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts
     const bool comeAgain = words.size() < m_amounts.rows() || (isWrittenByHand() && words.size() == 2),
                areKinds = mayBeKinds && comeAgain && !std::ranges::all_of(words, rfNamesMeans);
     // Two words may be anything, such as Food and House, unless much in the table was spent.
+    const auto isPlain = [](const std::u16string& word) { // and no yes, currency or code
+        return word.size() > 1 && std::ranges::all_of(word, ShrIsAlphabetic) && !shrReadYesOrNo(word) &&
+               shrReadNumberInAnyWay(u"1 " + word, *ShrUserRegion()).currency.empty();
+    };
     const auto isSpending = [&] {
-        return isWrittenByHand() && words.size() == 2 && m_first && isDay(*m_first) &&
-               RFToldColumns(ShrDbSpendingColumns).has(m_report, m_fields.numbers[amount].column);
+        return isWrittenByHand() && words.size() == 2 && std::ranges::all_of(words, isPlain) && m_first &&
+               isDay(*m_first) && RFToldColumns(ShrDbSpendingColumns).has(m_report, m_fields.numbers[amount].column);
     };
     return areNamed || areKinds || (isWrittenByHand() && std::ranges::any_of(words, rfNamesRefund)) || isSpending();
 }
