@@ -1042,6 +1042,22 @@ class Offices(unittest.TestCase):
         self.save(self.laptop)
         self.assertEqual(self.jobs(), [("door", 2)])
 
+    def test_rows_that_came_into_the_select_since_it_was_retrieved_are_saved(self):
+        self.database.executescript("insert into job (title, hours) values ('gate', 3), ('lift', 4)")
+        laptop = self.copy()
+        laptop.title[3], laptop.title[4] = "big gate", "old lift"
+        self.save(laptop)
+        self.assertEqual(self.jobs()[2:], [("big gate", 3), ("old lift", 4)])
+        self.database.execute("insert into job (title, hours) values ('tower', 5)")
+        laptop = self.copy()
+        laptop.title[5] = "castle"
+        state = ctypes.string_at(*laptop.GetFullState()[:2])
+        self.assertTrue(rf.methods.RestoreFullState(self.office, state, len(state))[1])
+        self.database.execute("update job set hours = 9 where title = 'tower'")  # which the select leaves out
+        self.office.Retrieve(0, [])
+        self.assertEqual(self.send(laptop), -1)
+        self.assertFalse(rf.methods.RestoreFullState(self.office, state, len(state))[1])
+
     def test_a_commit_saves_no_row_that_was_refused(self):
         self.database.execute("create unique index one on job (title)")
         host = rf.rfCreateTransaction(("SQLite", self.file))

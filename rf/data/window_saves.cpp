@@ -244,15 +244,12 @@ bool rfMaySaveBehind(RFRowframe& report) {
     RFInstance& instance = report.rowOwner().instance;
     const RFTable& table = *instance.report->table;
     const RFTableConnection& connection = table.connection;
-    const auto hearsStatements = [](const RFInstance& each) {
-        return (each.events.handler || each.events.parent) && rfInstanceWantsEvent(each, RFEventCode::sqlPreview);
-    };
     const bool lacksColumns = std::ranges::any_of(instance.columns->columns | std::views::drop(1),
                                                   &RFColumnDef::isDeleted); // the copy would number them anew
     const bool hasMethod = table.insertMethod.isDefined || table.deleteMethod.isDefined || table.updateMethod.isDefined;
     return rfFormHabits(report.instance).savesBehind() && !connection.transaction && connection.login.isComplete() &&
            !hasMethod && !lacksColumns && !table.updateTable.empty() && !instance.isNestedChild && !instance.host &&
-           !hearsStatements(instance) && !hearsStatements(report.instance);
+           !rfHostHearsStatements(instance) && !rfHostHearsStatements(report.instance);
 }
 
 void rfPrepareToSave(RFRowframe& report) {

@@ -143,9 +143,13 @@ std::vector<std::u16string> findStrangers(RFInstance& own, RFInstance& copy) {
     if (unknown.empty())
         return strangers;
     const std::vector<bool> areGone = own.extensions.data.findGoneRows(*own.report, keys);
+    if (std::ranges::count(areGone, false) > 0)
+        known.askAgain(*own.columns);
     for (size_t i = 0; i < unknown.size(); i++) {
         const auto [buffer, index] = unknown[i];
         RFRow& row = buffer->row(index);
+        if (!areGone[i] && known.has(*own.columns, keys[i]))
+            continue;
         if (!areGone[i] || !ledger.account(row.id).origin) {
             const std::u16string name = rfRecordName(copy, *buffer, index);
             strangers.push_back(name.empty() ? keys[i](1).asText() : name); // a data store may show nothing

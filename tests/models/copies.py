@@ -18,7 +18,6 @@ import pathlib
 import pickle
 import random
 import re
-import shutil
 import sqlite3
 import struct
 import sys
@@ -74,7 +73,7 @@ WORLD = None  # of the process
 class World:
     """What all have in common: the table, and what has happened to its texts."""
 
-    def __init__(self, seed):
+    def __init__(self, seed, file):
         rnd = random.Random(seed)
         self.where, self.order, self.has_titles_as_keys = rnd.randrange(3), rnd.choice(["no", "title"]), rnd.random() < .3
         self.hides_done, self.writes_small = rnd.random() < .3, rnd.random() < .3
@@ -83,7 +82,7 @@ class World:
         self.has_host = not self.is_far and rnd.random() < .5
         self.habit = rnd.choice(["stays", "retrieves each time", "is made anew each time"])
         self.is_shared, self.forms = rnd.random() < .3, rnd.randint(1, 3)
-        self.file = f"{FOLDER}/{os.getpid()}.db"
+        self.file = file
         self.looked, self.people, self.offices, self.host, self.held, self.way = set(), {}, {}, None, [], [str(self)]
         self.table = {}  # the items by titles
         self.past = collections.defaultdict(set)  # texts that were replaced, by (title, item)
@@ -94,7 +93,6 @@ class World:
         self.shown = {}  # by texts, what had been shown in their items to who typed them
         self.unwanted = collections.defaultdict(set)  # by titles, what had been shown to who deleted the row
         self.deleters = collections.defaultdict(set)  # by titles, which begin with the name of who has entered the row
-        pathlib.Path(self.file).unlink(missing_ok=True)
         key = " unique" * self.has_titles_as_keys
         self.ask(f"create table visit(no integer primary key autoincrement, title text{key}, work text check (work not like '%bad'), "
                  "note text, ink blob, stamp text)")
@@ -209,9 +207,6 @@ class Office:
         if WORLD.habit != "stays":
             self.renew() if WORLD.habit.startswith("is made") else self.retrieve()
         copy, why = self.take(request)
-        if why and "not retrieved" in why:
-            self.retrieve()
-            copy, why = self.take(request)
         if not copy:
             return None, why
         if copy.Update(0, int(bool(WORLD.host))) != 0:
@@ -640,20 +635,18 @@ def day(world, deeds):
 
 def live(seed, deeds):
     """Gives what was looked at on the way, and what was wrong, with the way to it."""
-    world, wrong = World(seed), {}
     names = sorted({name for _, name, _ in deeds})
     deeds = [*deeds, *((deed, name, EVENING + n) for n, deed in enumerate(["send"] * 8 + ["rest"]) for name in names)]
-    while deeds:
-        answer, status = apart(day, world, deeds)
-        if status:
-            ended = f"the program ended with status {status}"
-            return {ended}, {ended: [str(world), *map(str, deeds)]}
-        world, wrong, deeds = answer
+    with tempfile.TemporaryDirectory(prefix="copies-") as folder:
+        os.environ["XDG_STATE_HOME"] = folder
+        world, wrong = World(seed, f"{folder}/visits.db"), {}
+        while deeds:
+            answer, status = apart(day, world, deeds)
+            if status:
+                ended = f"the program ended with status {status}"
+                return {ended}, {ended: [str(world), *map(str, deeds)]}
+            world, wrong, deeds = answer
     return (world, wrong) if wrong else (world.looked, wrong)
 
 
-os.environ["XDG_STATE_HOME"] = FOLDER = tempfile.mkdtemp(prefix="copies-")
-try:
-    sys.exit(tell(live, deeds_of))
-finally:
-    shutil.rmtree(FOLDER)
+sys.exit(tell(live, deeds_of))

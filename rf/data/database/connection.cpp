@@ -145,6 +145,11 @@ int32_t rfPreviewSql(RFRowframe& report, RFSqlRequest request, ShrDbStatementKin
     return answer;
 }
 
+bool rfHostHearsStatements(const RFInstance& instance) {
+    return (instance.events.handler || instance.events.parent) &&
+           rfInstanceWantsEvent(instance, RFEventCode::sqlPreview);
+}
+
 void rfNotifyStatement(const RFRowframe& report, CVTransaction& transaction, ShrDbStatementKind kind,
                        std::u16string_view sql) {
     if (!transaction.notify)

@@ -83,6 +83,8 @@ enum class RFSqlRequest { retrieve = 1, reselect = 2, update = 3 };
 // when the statement shall run.
 int32_t rfPreviewSql(RFRowframe& report, RFSqlRequest request, ShrDbStatementKind kind, std::u16string& sql,
                      int buffer = 0, int row = 0);
+// Whether there is a host that hears each statement before it runs, and may change it.
+bool rfHostHearsStatements(const RFInstance& instance);
 // Whether the table's storage engine has no transactions: a rollback does not undo changes there.
 bool rfKeepsAllChanges(CVTransaction& transaction, std::u16string_view table);
 // Whether selects see a snapshot from the beginning of the transaction, and not what others have committed since.

@@ -1622,6 +1622,7 @@ TEST_P(Copies, OfTwoNewRowsThatWereSavedElsewhereNoneIsInsertedAgain) {
         m_client = rfLoadFullState(rfExtensions(), nullptr, file, nullptr).instance;
         m_client->report->SetTransaction(m_transaction.get());
         m_client->events.mask2 = ~0u; // who hears each statement hears of one row
+        m_client->events.handler = [](RFInstance&, RFEventCode) {};
         EXPECT_EQ(m_client->report->Update(), result) << m_message;
     }
     m_client->report->DeleteRow(4);

@@ -3,11 +3,13 @@
 #include "include/rowframe.h"
 #include "rf/data/database/connection.h"
 #include "rf/data/database/retrieve/result_columns.h"
+#include "rf/data/database/retrieve/retrieve_text.h"
 #include "rf/data/database/update/statement_runner.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/instance.h"
@@ -16,8 +18,10 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/row_identity.h"
 #include "runtime/database/dialects/sql_writer.h"
+#include "runtime/database/select/sql_text.h"
 
 #include <algorithm>
+#include <map>
 
 namespace {
 
@@ -201,6 +205,11 @@ bool canSelect(const RFRowframe& owner) {
     return owner.table->kind == RFTableKind::select && !owner.table->updateTable.empty();
 }
 
+bool isConnected(RFRowframe& owner) {
+    const RFTableConnection& connection = rfConnectedReport(owner).table->connection;
+    return connection.transaction || connection.login.isComplete();
+}
+
 struct Answer {
     int result = RF_FAILED; // as the host gets it
     bool isGone = false;
@@ -236,10 +245,8 @@ int rfReselectOneRow(RFRowframe& report, int row) {
 std::vector<bool> rfFindGoneRows(RFRowframe& report, const std::vector<RFKeyValues>& rows) {
     std::vector<bool> areGone(rows.size());
     RFRowframe& owner = report.rowOwner();
-    const RFTableConnection& connection = rfConnectedReport(owner).table->connection;
     const std::vector<int> keys = RFRowIdentity(*owner.instance.columns).keys;
-    if (rows.empty() || keys.empty() || owner.table->updateTable.empty() ||
-        !(connection.transaction || connection.login.isComplete()))
+    if (rows.empty() || keys.empty() || owner.table->updateTable.empty() || !isConnected(owner))
         return areGone;
     const RFDbContext context = RFDbContext::open(owner);
     if (!context)
@@ -267,6 +274,35 @@ std::vector<bool> rfFindGoneRows(RFRowframe& report, const std::vector<RFKeyValu
             areGone[asked[i]] = found.values[i].view().asNumber() != 1; // nothing at all when no row was found
     }
     return areGone;
+}
+
+// A host that hears the select may change it, and a user adds to it.
+void rfSelectKeys(RFRowframe& report, const std::function<void(const RFKeyValues&)>& tell) {
+    RFRowframe& owner = report.rowOwner();
+    const RFColumnTable& table = *owner.instance.columns;
+    const std::vector<int> keys = RFRowIdentity(table).keys;
+    if (!canSelect(owner) || !isConnected(owner) || keys.empty() || rfDerivationOf(owner.instance) ||
+        rfPromptsForCriteria(owner.instance) || rfHostHearsStatements(owner.instance))
+        return;
+    const RFDbContext context = RFDbContext::open(owner);
+    const auto sql = context ? rfRetrieveBuildSql(owner.instance, *context) : std::nullopt;
+    const bool isPlain = sql && ShrSqlWorkOf(sql->text) == ShrSqlWork::none;
+    const auto statement = isPlain ? ShrDbPrepare(*context, sql->text) : nullptr;
+    const auto match =
+        statement ? rfMatchColumns(table, statement->describe(), *context->connection) : std::optional<RFColumnMatch>();
+    if (!match)
+        return;
+    std::vector<ShrDbWanted> wanted(match->targets.size());
+    std::map<int, size_t> places; // in the result
+    for (size_t i = 0; i < wanted.size(); ++i)
+        if (std::ranges::count(keys, match->targets[i]) > 0) {
+            wanted[i] = rfWantedFor(table.columns[size_t(match->targets[i])]);
+            places[match->targets[i]] = i;
+        }
+    statement->fetchAs(wanted);
+    const auto valueOf = [&](int key) { return statement->row()[places.at(key)]; };
+    for (bool isRead = places.size() == keys.size() && statement->execute(sql->values); isRead && statement->fetch();)
+        tell(valueOf);
 }
 
 RFRowNow rfReadRowAnew(RFRowframe& report, int row) {

@@ -1,10 +1,11 @@
-// One row read again from the database, by its key.
+// What the database is asked about rows beside a retrieve: one is read again by its key, or all keys are.
 #pragma once
 
 #include "rf/engine/report/above/data_source.h"
 
 int rfReselectOneRow(RFRowframe&, int row);
 std::vector<bool> rfFindGoneRows(RFRowframe&, const std::vector<RFKeyValues>&);
+void rfSelectKeys(RFRowframe&, const std::function<void(const RFKeyValues&)>& tell);
 // The result of reading a row for a user, who gets no message if the row was deleted in the database.
 enum class RFRowNow {
     read,

@@ -177,7 +177,7 @@ bool RFUpdateDbi::looksForOthers() const {
     const RFInstance& instance = m_report.instance;
     const bool isForOthers =
         rfFormHabits(rfNestedOwner(instance)).keptRowsComeBack() || !instance.columns->rows().ledger.accounts().empty();
-    return isForOthers && !rfInstanceWantsEvent(instance, RFEventCode::sqlPreview) &&
+    return isForOthers && !rfHostHearsStatements(instance) &&
            rfUnsavedRowCount(m_report) + m_report.DeletedCount() <= kMostRows;
 }
 

@@ -1,5 +1,8 @@
 #include "rf/engine/rows/changes/known_rows.h"
 
+#include "rf/engine/report/above/data_source.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/changes/row_record.h"
 #include "rf/engine/rows/store/row_identity.h"
 
@@ -14,6 +17,12 @@ size_t RFKnownRows::keyOf(const RFColumnTable& table, const StoredValues& valueO
             rfWriteItem(stream, valueOf(column));
     const std::vector<std::byte> bytes = stream.takeBytes();
     return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+void RFKnownRows::askAgain(RFColumnTable& table) {
+    if (m_areRetrieved)
+        table.instance.extensions.data.selectKeys(
+            *table.instance.report, [&](const StoredValues& valueOf) { m_keys.insert(keyOf(table, valueOf)); });
 }
 
 bool RFKnownRows::has(RFColumnTable& table, const StoredValues& valueOf) {

@@ -18,6 +18,8 @@ public:
     bool areRetrieved() const { return m_areRetrieved; }
     bool areRetrievedAfter(uint64_t receipt) const { return m_areRetrieved && receipt != 0 && receipt <= m_receipt; }
     bool has(RFColumnTable&, const StoredValues&);
+    // Rows may have come into the select since the report has retrieved.
+    void askAgain(RFColumnTable&);
     // An editing copy says that the database has this row.
     void noteClaimed(const RFRow& row) {
         if (m_areRetrieved)

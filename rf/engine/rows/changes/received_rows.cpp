@@ -220,11 +220,12 @@ private:
         const bool isDone = saved.isAsSent() && !saved.isHearsay() && !isNew && !record.isDeleted() &&
                             !(place && m_rows.written.has(place.row().id));
         const bool mayBeStrange = isMade && !isNew && !isInserted && m_knownRows.areRetrieved();
-        if (mayBeStrange && !saved.hasKeyOf(m_table, storedIn(record)))
+        const bool isSelected = mayBeStrange && m_knownRows.has(m_table, storedIn(record));
+        if (mayBeStrange && !isSelected && !saved.hasKeyOf(m_table, storedIn(record)))
             return m_unknown.push_back(&record);
         if (isMade)
             place = m_merged.add(*m_target);
-        if (isMade && !isNew)
+        if (isMade && !isNew && !isSelected)
             m_knownRows.noteClaimed(place.row());
         if (isMade && isNew)
             rfNoteImported(m_rows, place.row().id, record.notes.place);
@@ -794,5 +795,12 @@ void rfNoteImported(RFRowStore& rows, int32_t rowId, std::u16string_view place) 
 }
 
 bool rfTableTakeChanges(RFColumnTable& table, RFChangeMessage& message) {
+    RFKnownRows& known = table.instance.states.of<RFKnownRows>();
+    const auto isUnknown = [&](const RFRowRecord& record) {
+        return !record.isNew() && !record.isSaved() && !record.items.empty() &&
+               !known.has(table, [&](int column) { return record.items[size_t(column)].stored().view(); });
+    };
+    if (std::ranges::any_of(message.changes, isUnknown, &RFChangeMessage::Change::record))
+        known.askAgain(table);
     return ChangeMerger(table, message).run();
 }
