@@ -443,7 +443,7 @@ class Person:
     def hand(self, rnd):
         other, before = self.other(), self.state()
         message = told_by(other.copy, rnd, 2) if other.copy else None
-        if other is self or not message or other.touched() & self.touched():
+        if other is self or not message:
             return "no changes of a colleague can go on here"
         shown = self.see()
         if not takes(self.copy, message):
