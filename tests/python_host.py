@@ -1018,6 +1018,15 @@ class Offices(unittest.TestCase):
         self.assertEqual(self.jobs()[2:], [("gate", 2)])
         self.assertEqual(older.hours[row], 2)
 
+    def test_an_older_file_takes_no_later_row_from_a_colleague(self):
+        file = ctypes.string_at(*self.laptop.GetFullState()[:2])
+        self.laptop.title[self.laptop.InsertRow(0)] = "gate"
+        self.send(self.laptop, self.colleague)
+        older = self.copy(file)
+        older.title[older.InsertRow(0)] = "tower"
+        self.send(older, self.colleague)
+        self.assertEqual({self.colleague.title[n] for n in range(3, self.colleague.RowCount() + 1)}, {"gate", "tower"})
+
     def test_what_is_typed_into_an_older_file_is_not_taken_for_what_was_saved(self):
         file = ctypes.string_at(*self.laptop.GetFullState()[:2])
         self.laptop.title[1] = "tower"

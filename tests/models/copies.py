@@ -531,8 +531,7 @@ class Person:
 
     def mend(self, why, rnd):
         """What the manual advises."""
-        done, parts = [], why.split(". ")
-        parts = [f"{parts[n - 1]} {part}" if part.startswith("The same holds") else part for n, part in enumerate(parts)]
+        done, parts = [], re.split(r"\. (?!Delete it here|If it is another|The same holds)", why)
         self.see()
         for (title, item), text in list(self.typed.items()):
             reason = " ".join(part for part in parts if title in named_in(part))

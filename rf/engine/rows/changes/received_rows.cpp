@@ -702,16 +702,18 @@ private:
     // Takes back rows of the sender that its message no longer names. After a save that failed also those of others:
     // they send them again, and their rows would only make this save fail, too.
     void undoGivenUp() {
-        std::set<uint64_t> names = {m_sender.name};
-        for (const RFFormerCopy& former : m_sender.formerCopies)
-            names.insert(former.copy);
+        // A retrieve has given up all rows of a copy. Whoever opens a file knows none that came later.
+        const auto isOfSender = [&](const Label& row) {
+            return std::ranges::any_of(*m_line, [&](const RFFormerCopy& each) {
+                return each.copy == row.copy && (each.lastNumber == 0 || row.number <= each.lastNumber);
+            });
+        };
         for (const auto& [name, id] : m_taken) {
             const Place place = m_merged.find(id);
             if (!place || m_named.contains(id) || !m_ledger.account(id).isForOthers() || m_rows.written.has(id) ||
                 isBeingEdited(place))
                 continue;
-            if (names.contains(m_ledger.account(id).origin->label.copy) ||
-                (m_ledger.isSaveRefused && place.row().isUnsaved()))
+            if (isOfSender(m_ledger.account(id).origin->label) || (m_ledger.isSaveRefused && place.row().isUnsaved()))
                 giveBack(place);
         }
         m_ledger.isSaveRefused = false;
