@@ -1025,6 +1025,36 @@ TEST_P(Copies, ANewRowThatAColleagueHandsBackIsThereAgain) {
     EXPECT_EQ(seen(), stored());
 }
 
+// Two colleagues have entered a row each, under the same number in their copies, and work on in each other's.
+TEST_P(Copies, WhatAColleagueAddsToANewRowIsNotTakenForWhatTheOtherHasAddedToTheirs) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    execute(u"create trigger fills after insert on t begin update t set note = coalesce(note, 'open') where id = "
+            u"new.id; end");
+    begin();
+    const Report colleague = open();
+    for (RFInstance* const each : {m_client.get(), m_server.get(), colleague.get()})
+        each->report->table->updateWhere = 0;
+    for (const auto& [each, name] : {std::pair(m_client.get(), u"four"), std::pair(colleague.get(), u"five")}) {
+        const int row = each->report->InsertRow(0) - 1;
+        if (!GetParam().isNumbered)
+            each->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(each == m_client.get() ? 7 : 8));
+        each->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(name));
+    }
+    hear(changesOf(*colleague));
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    for (RFInstance* const each : {m_client.get(), colleague.get()})
+        for (const char16_t* const note : {u"draft", u"added"})
+            each->columns->primary.SetItemKeepOriginal(4, 3, RFValueView::ofText(note));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    ShrDbCommit(*m_transaction);
+    m_server->report->Retrieve();
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    for (const std::string name : {"four", "five"})
+        EXPECT_EQ(stored().count((GetParam().isNumbered ? "" : name == "four" ? "7 " : "8 ") + name + " added "), 1);
+}
+
 // The signature was never changed by the user, and comes anew with the conflict of another item.
 TEST_P(Copies, ASignatureThatCameWithAConflictIsNotWritten) {
     begin();

@@ -28,9 +28,13 @@ uint64_t markOf(const RFRowName& row) {
 uint64_t markOf(const std::u16string& place, const RFRowName& row) {
     return digestOf(place) + markOf(row);
 }
+// What a copy has done with the row. Two copies may have rows of each other with the same number.
+uint64_t markOf(const std::u16string& place, const RFRowName& row, uint64_t copy) {
+    return 3 * markOf(place, row) + copy;
+}
 
 uint64_t markOfMade(const std::u16string& place, const RFRowName& row, int column) {
-    return markOf(place, row) + rfNameOfItem(digestOf(u"made"), column);
+    return markOf(place, row, rfNameOfItem(digestOf(u"made"), column));
 }
 
 // Two folders may have files of the same name, such as a copy to try something with.
@@ -188,9 +192,9 @@ void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Re
     known.wasStored |= marks.numberOf(markOf(place, row)).value_or(kGivenUp) != kGivenUp;
     const int64_t deleted = !known.wasStored ? kGivenUp : receipt.isAskedFor ? kDeleted : kDeletedByOthers;
     for (const auto& [item, version] : receipt.items)
-        marks.set(markOf(place, row) + item, process(), version);
+        marks.set(markOf(place, row, item), process(), version);
     for (const auto& [copy, version] : receipt.versions)
-        marks.set(markOf(place, row) + copy, process(), version);
+        marks.set(markOf(place, row, copy), process(), version);
     for (const auto& [column, value] : receipt.made)
         marks.set(markOfMade(place, row, column), process(), value);
     marks.set(markOf(place, row), process(), receipt.isDeletion ? deleted : key);
@@ -219,7 +223,7 @@ std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place,
 }
 
 bool RFReceipts::isMarked(const std::u16string& place, const RFRowName& row, const RFRowLabel& version) {
-    const std::optional<int64_t> saved = CVSharedMarks::ofUser().numberOf(markOf(place, row) + version.copy);
+    const std::optional<int64_t> saved = CVSharedMarks::ofUser().numberOf(markOf(place, row, version.copy));
     return saved && version.version <= *saved;
 }
 
