@@ -987,6 +987,38 @@ TEST_P(Copies, WhatAColleagueHandsBackComesIntoAnOlderFile) {
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine a " : "1 mine a "), 1);
 }
 
+TEST_P(Copies, ASignatureThatAColleagueHandsBackIsThereAlsoWhereTheRowIsNotSavedYet) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    const Report colleague = open();
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    colleague->columns->primary.changeBlob(0, 4, "ink");
+    hear(changesOf(*colleague));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine a ink" : "1 mine a ink"), 1);
+}
+
+// The colleague has saved the note before drawing, and somebody else has changed it since.
+TEST_P(Copies, WhatAColleagueHasSavedIsNotWrittenAgainBesideTheirSignature) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    m_server->report->table->updateWhere = 0;
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    const Report colleague = open();
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_server)), 0);
+    colleague->columns->primary.changeBlob(0, 4, "ink");
+    hear(changesOf(*colleague));
+    execute(u"update t set note = 'theirs' where id = 1");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "one theirs ink" : "1 one theirs ink"), 1);
+}
+
 TEST_P(Copies, WhatAColleagueHandsBackIsAConflictWhereItsFirstWriterHasSavedAnotherText) {
     if (GetParam().way == Way::fullStates)
         return;

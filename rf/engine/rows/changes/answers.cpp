@@ -153,15 +153,19 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
     m_ledger.openAccount(own.number).replaced = own.version;
     m_ledger.openAccount(own.number).contested.clear();
     m_merged.rows.beginChange(place.row());
-    m_ledger.openAccount(own.number).authors.clear();
     const bool isNew = place.row().isNew();
     for (int column = 1; column < int(record.items.size()); column++) {
         const RFItemRecord& item = record.items[size_t(column)];
+        if (m_merged.travels(column) && !rfIsSameValue(item.value, place.now(column)))
+            m_ledger.openAccount(own.number).authors.erase(column);
         if (m_merged.travels(column) && isNew)
             m_merged.putNewItem(place, column, item);
         else if (m_merged.travels(column))
             m_merged.putItem(place, column, item.value, place.stored(column));
+        takeBlob(place, record, column);
     }
+    for (const auto& [column, author] : record.notes.authors)
+        m_ledger.openAccount(own.number).authors[column] = author;
     m_merged.putStatus(place, record, target, isNew);
 }
 
@@ -190,18 +194,24 @@ void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record, co
             if (const auto author = record.notes.authors.find(column); author != record.notes.authors.end())
                 m_ledger.openAccount(place.row().id).authors[column] = author->second;
         }
-        const auto changed = record.notes.changedBlobs.find(column);
-        if (!item.blob || changed == record.notes.changedBlobs.end() || !changed->second)
-            continue;
-        const RFBlobCell* const cell = rfBlobCell(place.row().item(column));
-        const std::string here = cell ? cell->content.read().value_or("") : "";
-        const auto known = record.notes.earlier.blobs.find(column);
-        if (here == *item.blob || (cell && cell->isChanged) || known == record.notes.earlier.blobs.end())
-            continue;
-        place.buffer->changeBlob(place.index, column, *item.blob);
-        if (std::ranges::count(known->second, rfBlobDigest(here)) == 0) // the colleague has to see that first
-            rfMakeBlobCell(place.row().item(column)).expected = known->second;
+        takeBlob(place, record, column);
     }
+}
+
+// What a colleague has drawn, unless somebody has drawn here since.
+void RFAnswers::takeBlob(const RFRowPlace& place, const RFRowRecord& record, int column) {
+    const std::optional<std::string>& blob = record.items[size_t(column)].blob;
+    const auto changed = record.notes.changedBlobs.find(column);
+    if (!blob || changed == record.notes.changedBlobs.end() || !changed->second)
+        return;
+    const RFBlobCell* const cell = rfBlobCell(place.row().item(column));
+    const std::string here = cell ? cell->content.read().value_or("") : "";
+    const auto known = record.notes.earlier.blobs.find(column);
+    if (here == *blob || (cell && cell->isChanged) || known == record.notes.earlier.blobs.end())
+        return;
+    place.buffer->changeBlob(place.index, column, *blob);
+    if (std::ranges::count(known->second, rfBlobDigest(here)) == 0) // the colleague has to see that first
+        rfMakeBlobCell(place.row().item(column)).expected = known->second;
 }
 
 // What was typed here stays, and the other items show what somebody else has made of them. A row that was to be deleted
