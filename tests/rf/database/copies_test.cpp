@@ -1000,6 +1000,20 @@ TEST_P(Copies, ASignatureThatAColleagueHandsBackIsThereAlsoWhereTheRowIsNotSaved
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine a ink" : "1 mine a ink"), 1);
 }
 
+TEST_P(Copies, WhatWasTypedMeanwhileStaysBesideWhatAColleagueHandsBack) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    const Report colleague = open();
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"theirs"));
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"later"));
+    hear(changesOf(*colleague));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "theirs later " : "1 theirs later "), 1);
+}
+
 // The colleague has saved the note before drawing, and somebody else has changed it since.
 TEST_P(Copies, WhatAColleagueHasSavedIsNotWrittenAgainBesideTheirSignature) {
     if (GetParam().way == Way::fullStates)

@@ -150,12 +150,16 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
         return takeAdded(place, record, ownOlder);
     if (!place)
         return;
+    const std::optional<RFSentVersion> sent = m_ledger.version(own.number, &place.row(), own.version);
     m_ledger.openAccount(own.number).replaced = own.version;
     m_ledger.openAccount(own.number).contested.clear();
     m_merged.rows.beginChange(place.row());
     const bool isNew = place.row().isNew();
     for (int column = 1; column < int(record.items.size()); column++) {
         const RFItemRecord& item = record.items[size_t(column)];
+        if (sent && sent->exists() && m_merged.travels(column) &&
+            rfIsSameValue(item.value, sent->values[size_t(column)])) // what was typed here since stays
+            continue;
         if (m_merged.travels(column) && !rfIsSameValue(item.value, place.now(column)))
             m_ledger.openAccount(own.number).authors.erase(column);
         if (m_merged.travels(column) && isNew)
