@@ -342,12 +342,14 @@ std::u16string RFFieldValues::otherUnit(const std::u16string& unit) {
     return known == unit ? u"" : known;
 }
 
-// "8 K" may be 8, or thousands. The select says whether numbers are right as they stand.
+// "8 K" may be 8, or thousands. The select says whether numbers are right as they stand. What a region has for its
+// money is read where it would be typed, too: "12 reais".
 RFFieldValues::Reading RFFieldValues::readWithUnit(std::u16string_view text) {
     const size_t end = text.find_last_of(u"0123456789") + 1;
     const std::u16string number(text.substr(0, end)), unit(ShrTrim(text.substr(end)));
     const ShrNumberReadings readings = rfReadNumberOfFile(number, m_items.digitsKept(m_column) == 0, m_region);
-    if (unit.empty() || !std::ranges::all_of(unit, ShrIsAlphabetic) || (!readings.withPoint && !readings.withComma))
+    if (unit.empty() || !std::ranges::all_of(unit, ShrIsAlphabetic) || (!readings.withPoint && !readings.withComma) ||
+        ShrParseValue(text, m_type, m_region))
         return {std::u16string(text)};
     RFSelectAnswer answer = m_said.value_or(RFSelectAnswer{.field = m_rows.names[m_field]});
     if (!answer.isRight) {
