@@ -1101,6 +1101,20 @@ TEST_P(Copies, WhatAColleagueAddsToANewRowIsNotTakenForWhatTheOtherHasAddedToThe
         EXPECT_EQ(stored().count((GetParam().isNumbered ? "" : name == "four" ? "7 " : "8 ") + name + " added "), 1);
 }
 
+// Nothing is saved yet, and the colleague has seen what was drawn before.
+TEST_P(Copies, WhatAColleagueDrawsOverAnUnsavedDrawingComesBack) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    m_client->columns->primary.changeBlob(0, 4, "mine");
+    const Report colleague = open();
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    colleague->columns->primary.changeBlob(0, 4, "theirs");
+    hear(changesOf(*colleague));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "one a theirs" : "1 one a theirs"), 1);
+}
+
 // The signature was never changed by the user, and comes anew with the conflict of another item.
 TEST_P(Copies, ASignatureThatCameWithAConflictIsNotWritten) {
     begin();

@@ -202,7 +202,7 @@ void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record, co
     }
 }
 
-// What a colleague has drawn, unless somebody has drawn here since.
+// What a colleague has drawn, unless somebody has drawn here since, and has not saved it.
 void RFAnswers::takeBlob(const RFRowPlace& place, const RFRowRecord& record, int column) {
     const std::optional<std::string>& blob = record.items[size_t(column)].blob;
     const auto changed = record.notes.changedBlobs.find(column);
@@ -211,10 +211,13 @@ void RFAnswers::takeBlob(const RFRowPlace& place, const RFRowRecord& record, int
     const RFBlobCell* const cell = rfBlobCell(place.row().item(column));
     const std::string here = cell ? cell->content.read().value_or("") : "";
     const auto known = record.notes.earlier.blobs.find(column);
-    if (here == *blob || (cell && cell->isChanged) || known == record.notes.earlier.blobs.end())
+    if (here == *blob || known == record.notes.earlier.blobs.end())
+        return;
+    const bool isSeen = std::ranges::count(known->second, rfBlobDigest(here)) > 0, isChanged = cell && cell->isChanged;
+    if (isChanged && !isSeen)
         return;
     place.buffer->changeBlob(place.index, column, *blob);
-    if (std::ranges::count(known->second, rfBlobDigest(here)) == 0) // the colleague has to see that first
+    if (isChanged || !isSeen) // the table has what the colleague has seen, or the change is a conflict
         rfMakeBlobCell(place.row().item(column)).expected = known->second;
 }
 
