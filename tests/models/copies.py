@@ -476,9 +476,9 @@ class Person:
             way += "; the host rolls back" * (not is_kept)
         if request and copy:
             self.requests.append(request)
-            self.answers.append(told_by(copy, rnd, 2))
+            self.answers.append((told_by(copy, rnd, 2), {title: self.found[title] for title in self.found.keys() & named_in(why)}))
             if is_answered:
-                takes(self.copy, self.answers[-1])
+                takes(self.copy, self.answers[-1][0])
                 way += "; answered"
                 # A row that was never there may still come from somebody else who has it, and what they have added to it stays.
                 self.deleted = {title for title in self.deleted & WORLD.table.keys() if title[0] == "J" or title not in named_in(why)}
@@ -559,7 +559,13 @@ class Person:
         return f"a colleague gives {title} the {item} {text}"
 
     def late(self, rnd):
-        return f"an earlier answer comes{'' if self.answers and takes(self.copy, rnd.choice(self.answers)) else ', or not'}"
+        """The reason of a refusal comes with its answer."""
+        answer, found = rnd.choice(self.answers or [(None, {})])
+        if not answer or not takes(self.copy, answer):
+            return "an earlier answer comes, or not"
+        for title, inks in found.items():
+            self.seen[title, "ink"] |= inks
+        return "an earlier answer comes"
 
     def again(self, rnd):
         if not self.requests:
