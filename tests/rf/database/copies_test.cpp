@@ -1115,6 +1115,25 @@ TEST_P(Copies, WhatAColleagueDrawsOverAnUnsavedDrawingComesBack) {
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "one a theirs" : "1 one a theirs"), 1);
 }
 
+// What the database fills in is nobody's change, which a colleague would have to see before deleting the new row.
+TEST_P(Copies, AColleagueDeletesANewRowInWhichATriggerHasFilledInTheNote) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    execute(u"create trigger fills after insert on t begin update t set note = coalesce(note, 'open') where id = "
+            u"new.id; end");
+    begin();
+    const int row = m_client->report->InsertRow(0) - 1;
+    if (!GetParam().isNumbered)
+        m_client->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(7));
+    m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"four"));
+    const Report colleague = openedFrom(*m_client);
+    colleague->report->DeleteRow(row + 1);
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().size(), 3);
+}
+
 // The signature was never changed by the user, and comes anew with the conflict of another item.
 TEST_P(Copies, ASignatureThatCameWithAConflictIsNotWritten) {
     begin();

@@ -89,7 +89,8 @@ void rfBecomeStored(const RFColumnTable& table, std::vector<RFItemRecord>& items
         const RFValue& known = stored[size_t(column)];
         const bool isNumber = definition.flags.has(RFColumnFlag::identity);
         const bool isFoundBy = isNumber || rfIsKey(definition);
-        if (isUnseen && !isFoundBy && item.value.type() != RFValueType::none && !earlier.has(column, known)) {
+        const bool isSeen = earlier.has(column, known) || saved.isMade(column, known); // by nobody else
+        if (isUnseen && !isFoundBy && item.value.type() != RFValueType::none && !isSeen) {
             item.original.reset();
             continue;
         }

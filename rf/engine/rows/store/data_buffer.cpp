@@ -73,10 +73,11 @@ void RFDataBuffer::SetItemKeepOriginal(int index, int column, const RFValueView&
 
 void RFDataBuffer::setItemWhileSaved(int index, int column, const RFValueView& value) {
     RFRow& row = this->row(index);
-    if (!row.isNew() && !row.hasOriginal(column)) {
+    const bool isFilledIn = row.isNew() ? item(index, column).isNull() : !row.hasOriginal(column);
+    if (isFilledIn)
         m_store->ledger.itemIsFilledIn(row, column);
+    if (isFilledIn && !row.isNew())
         m_store->setOriginal(row, column, item(index, column));
-    }
     SetItem(index, column, value);
 }
 
