@@ -1101,18 +1101,21 @@ TEST_P(Copies, WhatAColleagueAddsToANewRowIsNotTakenForWhatTheOtherHasAddedToThe
         EXPECT_EQ(stored().count((GetParam().isNumbered ? "" : name == "four" ? "7 " : "8 ") + name + " added "), 1);
 }
 
-// Nothing is saved yet, and the colleague has seen what was drawn before.
-TEST_P(Copies, WhatAColleagueDrawsOverAnUnsavedDrawingComesBack) {
+// Nothing is saved yet, and the colleague has seen what stood there before.
+TEST_P(Copies, WhatAColleaguePutsInPlaceOfUnsavedWorkComesBack) {
     if (GetParam().way == Way::fullStates)
         return;
     begin();
+    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
     m_client->columns->primary.changeBlob(0, 4, "mine");
     const Report colleague = open();
     EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
     colleague->columns->primary.changeBlob(0, 4, "theirs");
     hear(changesOf(*colleague));
+    colleague->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"theirs"));
+    hear(changesOf(*colleague));
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
-    EXPECT_EQ(stored().count(GetParam().isNumbered ? "one a theirs" : "1 one a theirs"), 1);
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "one theirs theirs" : "1 one theirs theirs"), 1);
 }
 
 // What the database fills in is nobody's change, which a colleague would have to see before deleting the new row.

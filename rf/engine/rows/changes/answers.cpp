@@ -183,8 +183,9 @@ void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record, co
             continue;
         const RFItemRecord& item = record.items[size_t(column)];
         const RFValueView now = place.now(column);
+        const bool isOwnSeen = record.notes.earlier.has(column, now); // though nobody has saved it yet
         if (m_merged.travels(column) && item.original && !rfIsSameValue(item.value, now) &&
-            !place.row().hasOriginal(column)) {
+            (!place.row().hasOriginal(column) || isOwnSeen)) {
             const auto isKnown = [&](const RFValueView& value) {
                 return rfIsSameValue(*item.original, value) || record.notes.earlier.has(column, value);
             };
