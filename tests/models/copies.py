@@ -62,6 +62,11 @@ def named_in(why):
     return set(re.findall(r"\w+", why or ""))
 
 
+def reasons_in(why):
+    """Each with its advice."""
+    return re.split(r"\. (?!Delete it here|If it is another|The same holds)", why or "")
+
+
 def is_typed(text):
     """And not filled in by a trigger: nobody needs to see that before typing there."""
     return text and text[0] != "T"
@@ -526,12 +531,12 @@ class Person:
         """What was committed meanwhile may be the reason, or what the office has written in a transaction that is not over. Until
         somebody corrects the row, its conflict is told as it was then."""
         WORLD.look()
-        if "after it was read here" in why:
-            self.found.update((title, {WORLD.table[title]["ink"], *WORLD.written}) for title in WORLD.table.keys() & named_in(why))
+        news = named_in(" ".join(part for part in reasons_in(why) if "after it was read here" in part))
+        self.found.update((title, {WORLD.table[title]["ink"], *WORLD.written}) for title in WORLD.table.keys() & news)
 
     def mend(self, why, rnd):
         """What the manual advises."""
-        done, parts = [], re.split(r"\. (?!Delete it here|If it is another|The same holds)", why)
+        done, parts = [], reasons_in(why)
         self.see()
         for (title, item), text in list(self.typed.items()):
             reason = " ".join(part for part in parts if title in named_in(part))
