@@ -1137,6 +1137,25 @@ TEST_P(Copies, AColleagueDeletesANewRowInWhichATriggerHasFilledInTheNote) {
     EXPECT_EQ(stored().size(), 3);
 }
 
+// Both have drawn over the same drawing. The colleague's is saved, and this one is not.
+TEST_P(Copies, ADrawingIsNotTakenForTheColleaguesThatIsSaved) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    m_client->columns->primary.changeBlob(0, 4, "sketch");
+    const Report colleague = open();
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    colleague->columns->primary.changeBlob(0, 4, "theirs");
+    m_client->columns->primary.changeBlob(0, 4, "mine");
+    const Blob theirs = changesOf(*colleague);
+    EXPECT_EQ(m_server->report->SetChangeBlob(theirs), 0);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    hear(theirs);
+    EXPECT_EQ(seen().count(GetParam().isNumbered ? "one a mine" : "1 one a mine"), 1);
+    send();
+    EXPECT_EQ(m_server->report->Update(), -1);
+}
+
 // The signature was never changed by the user, and comes anew with the conflict of another item.
 TEST_P(Copies, ASignatureThatCameWithAConflictIsNotWritten) {
     begin();

@@ -157,19 +157,19 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
     const bool isNew = place.row().isNew();
     for (int column = 1; column < int(record.items.size()); column++) {
         const RFItemRecord& item = record.items[size_t(column)];
-        if (sent && sent->exists() && m_merged.travels(column) &&
-            rfIsSameValue(item.value, sent->values[size_t(column)])) // what was typed here since stays
-            continue;
-        if (m_merged.travels(column) && !rfIsSameValue(item.value, place.now(column)))
+        const bool isAsSent = sent && sent->exists() && m_merged.travels(column) &&
+                              rfIsSameValue(item.value, sent->values[size_t(column)]); // what was typed since stays
+        if (m_merged.travels(column) && !isAsSent && !rfIsSameValue(item.value, place.now(column)))
             m_ledger.openAccount(own.number).authors.erase(column);
-        if (m_merged.travels(column) && isNew)
+        if (m_merged.travels(column) && !isAsSent && isNew)
             m_merged.putNewItem(place, column, item);
-        else if (m_merged.travels(column))
+        else if (m_merged.travels(column) && !isAsSent)
             m_merged.putItem(place, column, item.value, place.stored(column));
-        takeBlob(place, record, column);
+        const bool isThere =
+            m_merged.travels(column) ? rfIsSameValue(item.value, place.now(column)) : takeBlob(place, record, column);
+        if (const auto author = record.notes.authors.find(column); isThere && author != record.notes.authors.end())
+            m_ledger.openAccount(own.number).authors[column] = author->second;
     }
-    for (const auto& [column, author] : record.notes.authors)
-        m_ledger.openAccount(own.number).authors[column] = author;
     m_merged.putStatus(place, record, target, isNew);
 }
 
@@ -203,23 +203,24 @@ void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record, co
     }
 }
 
-// What a colleague has drawn, unless somebody has drawn here since, and has not saved it.
-void RFAnswers::takeBlob(const RFRowPlace& place, const RFRowRecord& record, int column) {
+// What a colleague has drawn, unless somebody has drawn here since, and has not saved it: false then.
+bool RFAnswers::takeBlob(const RFRowPlace& place, const RFRowRecord& record, int column) {
     const std::optional<std::string>& blob = record.items[size_t(column)].blob;
     const auto changed = record.notes.changedBlobs.find(column);
     if (!blob || changed == record.notes.changedBlobs.end() || !changed->second)
-        return;
+        return false;
     const RFBlobCell* const cell = rfBlobCell(place.row().item(column));
     const std::string here = cell ? cell->content.read().value_or("") : "";
     const auto known = record.notes.earlier.blobs.find(column);
     if (here == *blob || known == record.notes.earlier.blobs.end())
-        return;
+        return here == *blob;
     const bool isSeen = std::ranges::count(known->second, rfBlobDigest(here)) > 0, isChanged = cell && cell->isChanged;
     if (isChanged && !isSeen)
-        return;
+        return false;
     place.buffer->changeBlob(place.index, column, *blob);
     if (isChanged || !isSeen) // the table has what the colleague has seen, or the change is a conflict
         rfMakeBlobCell(place.row().item(column)).expected = known->second;
+    return true;
 }
 
 // What was typed here stays, and the other items show what somebody else has made of them. A row that was to be deleted

@@ -29,7 +29,7 @@ private:
     size_t keyOf(const RFRowPlace& place) const;
     void hearOfUnwanted(const RFRowLabel& own, const RFRowRecord& record, RFSentVersion saved);
     void takeAdded(const RFRowPlace& place, const RFRowRecord& record, const std::set<int>& ownOlder);
-    void takeBlob(const RFRowPlace& place, const RFRowRecord& record, int column);
+    bool takeBlob(const RFRowPlace& place, const RFRowRecord& record, int column);
     void takeFilledIn(const RFRowPlace& place, const RFRowRecord& record, RFSentVersion& saved) const;
     bool isChanged(const RFRow& row) const;
     std::set<int> contestedBy(const Items& found, const RFRowPlace& place) const;
