@@ -527,7 +527,7 @@ TEST(PatienceForCells, EndsASearch) {
                      "compute(band=detail name=t expression=\"fill('word ', 30000)\" x=\"90\" y=\"1\" "
                      "width=\"200\" height=\"18\")"),
               0, RF_EX_FORM_HABITS);
-    for (int row = 0; row < 16000; ++row) // for several seconds on a quick machine
+    for (int row = 0; row < 100'000; ++row) // for several seconds on a quick machine
         rfInsertRow(form.window, 0);
     const At place = form.at();
     form.inNextDialog([&] { form.press("Escape"); });
