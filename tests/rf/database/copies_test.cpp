@@ -31,6 +31,11 @@ struct Course {
     bool isNumbered; // by the database
 };
 
+// As from the keys.
+void put(RFInstance& instance, int row, int column, std::u16string_view text) {
+    instance.columns->primary.SetItemKeepOriginal(row, column, RFValueView::ofText(text));
+}
+
 class Copies : public testing::TestWithParam<Course> {
 protected:
     using Report = std::unique_ptr<RFInstance>;
@@ -85,6 +90,20 @@ protected:
         int count = 0;
         return instance.report->GetChangeBlob(count);
     }
+    // A new row, whose key the database gives or its user types. Gives its place.
+    static int enter(RFInstance& instance, std::u16string_view name, int key = 7) {
+        const int row = instance.report->InsertRow(0) - 1;
+        if (!GetParam().isNumbered)
+            instance.columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(key));
+        put(instance, row, 2, name);
+        return row;
+    }
+    // By a colleague, who goes on with what the user has changed.
+    Report openWithOurChanges() {
+        Report colleague = open();
+        EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+        return colleague;
+    }
     void hear(const Blob& answer) {
         if (!answer.empty()) {
             ASSERT_EQ(m_client->report->SetChangeBlob(answer), 0);
@@ -138,7 +157,7 @@ protected:
         const int row = laptop->report->InsertRow(1) - 1;
         if (!GetParam().isNumbered)
             laptop->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(1'000'000 + ++m_names));
-        laptop->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"c"));
+        put(*laptop, row, 2, u"c");
         EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*laptop)), 0);
         m_server->report->Update();
         laptop->report->SetChangeBlob(changesOf(*m_server));
@@ -423,9 +442,7 @@ TEST_P(Copies, AnAnswerByAStateTellsWhatOthersHaveChanged) {
     if (GetParam().way == Way::changes)
         return;
     begin();
-    const auto type = [&](int row, std::u16string_view text) {
-        m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(text));
-    };
+    const auto type = [&](int row, std::u16string_view text) { put(*m_client, row, 2, text); };
     const auto save = [&](int result) {
         const Report server = openedFrom(*m_client);
         EXPECT_EQ(server->report->Update(), result) << m_message;
@@ -498,7 +515,7 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
     for (const auto& [isJson, retrieves] : {std::pair(false, true), {true, true}, {false, false}, {true, false}}) {
         begin();
         m_client->report->DeleteRow(3);
-        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+        put(*m_client, 0, 2, u"mine");
         edit('i');
         m_client->columns->primary.changeBlob(2, 4, "ink");
         send();
@@ -517,7 +534,7 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
             hear(changesOf(*m_server));
         };
         for (const int row : {1, 2})
-            m_client->columns->primary.SetItemKeepOriginal(row, 3, RFValueView::ofText(u"later"));
+            put(*m_client, row, 3, u"later");
         save(true, GetParam().isNumbered ? -1 : 0); // only a key that somebody has typed tells which row it is
         if (GetParam().isNumbered) {
             save(false, 0);
@@ -551,7 +568,7 @@ TEST_P(Copies, ANewRowIsSavedOnceItsKeyIsFree) {
         return;
     begin();
     m_client->report->InsertRow(0);
-    m_client->columns->primary.SetItemKeepOriginal(3, 2, RFValueView::ofText(u"mine"));
+    put(*m_client, 3, 2, u"mine");
     for (const auto& [key, saved] : {std::pair(2, -1), {3, -1}, {4, 0}}) {
         m_client->columns->primary.SetItemKeepOriginal(3, 1, RFValueView::ofLong(key));
         const std::shared_ptr<RFInstance> server = send();
@@ -571,11 +588,8 @@ TEST_P(Copies, ANewRowIsInsertedOnceByAllProcesses) {
             machine.emplace();
         begin();
         m_client->columns->rows().ledger.savedBy = isAnew ? RFReceipts::process() : 1;
-        const int row = m_client->report->InsertRow(0) - 1;
-        if (!GetParam().isNumbered)
-            m_client->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(7));
-        m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"two"));
-        m_client->columns->primary.SetItemKeepOriginal(row, 3, RFValueView::ofText(u"b"));
+        const int row = enter(*m_client, u"two");
+        put(*m_client, row, 3, u"b");
         Blob changes;
         std::string state;
         for (const int saved : {0, GetParam().isNumbered && !isOneMachine ? -1 : 0}) {
@@ -604,10 +618,7 @@ TEST_P(Copies, ANewRowIsInsertedOnceByAllProcesses) {
 TEST_P(Copies, ANewRowIsInsertedOnceWhicheverWorkerGetsTheSameBytes) {
     begin();
     m_client->columns->rows().ledger.savedBy = RFReceipts::process();
-    const int row = m_client->report->InsertRow(0) - 1;
-    if (!GetParam().isNumbered)
-        m_client->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(7));
-    m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"four"));
+    enter(*m_client, u"four");
     const bool isState = GetParam().way == Way::fullStates;
     const std::string state = isState ? *rfGetFullState(*m_client) : "";
     const Blob changes = isState ? Blob() : changesOf(*m_client);
@@ -660,7 +671,7 @@ TEST_P(Copies, ANewRowThatAnEndedProcessMayHaveInsertedStaysRefused) {
     std::construct_at(&RFReceipts::ofProcess());
     m_client->columns->rows().ledger.savedBy = 1;
     for (int times = 0; times < 3; ++times) {
-        m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(fresh()));
+        put(*m_client, 0, 3, fresh());
         const std::shared_ptr<RFInstance> server = send();
         EXPECT_EQ(server->report->Update(), -1);
         EXPECT_EQ(stored().size(), 4);
@@ -695,15 +706,15 @@ TEST_P(Copies, WhatIsRefusedOfOneUserDoesNotHoldUpTheNext) {
     begin();
     execute(u"insert into refused values ('refused')");
     const Report other = open();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"refused"));
-    other->columns->primary.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"other"));
+    put(*m_client, 0, 2, u"refused");
+    put(*other, 1, 2, u"other");
     send();
     EXPECT_EQ(m_server->report->Update(), -1);
     EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*other)), 0);
     EXPECT_EQ(m_server->report->Update(), 0) << m_message;
     EXPECT_EQ(other->report->SetChangeBlob(changesOf(*m_server)), 0);
     EXPECT_TRUE(changesOf(*other).empty());
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mended"));
+    put(*m_client, 0, 2, u"mended");
     send();
     EXPECT_EQ(m_server->report->Update(), 0) << m_message;
     EXPECT_EQ(stored().size(), 3);
@@ -718,7 +729,7 @@ TEST_P(Copies, AnEmptyDocumentIsAMessage) {
     begin();
     execute(u"insert into refused values ('refused')");
     const Report other = openedFrom(*m_server);
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"refused"));
+    put(*m_client, 0, 2, u"refused");
     EXPECT_EQ(tellByJson(*m_client, *m_server), 1);
     EXPECT_EQ(m_server->report->Update(), -1);
     EXPECT_EQ(tellByJson(*other, *m_server), 0);
@@ -735,12 +746,12 @@ TEST_P(Copies, AConflictIsToldAgainBesideAnotherRefusal) {
     execute(u"insert into refused values ('refused')");
     execute(u"update t set name = 'theirs' where id = 2");
     const auto save = [&](int row, std::u16string_view name) {
-        m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(name));
+        put(*m_client, row, 2, name);
         send();
         return m_server->report->Update();
     };
     EXPECT_EQ(save(1, u"mine"), -1);
-    m_client->columns->primary.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"later"));
+    put(*m_client, 1, 2, u"later");
     EXPECT_EQ(save(0, u"refused"), -1);
     hear(changesOf(*m_server));
     EXPECT_EQ(m_client->columns->primary.item(1, 2, true).text, u"theirs");
@@ -751,7 +762,7 @@ TEST_P(Copies, NobodyHearsTheNamesOfOthers) {
     if (GetParam().way == Way::fullStates)
         return;
     begin();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 2, u"mine");
     send();
     EXPECT_EQ(m_server->report->Update(), 0) << m_message;
     const auto tells = [](const Blob& blob, RFInstance& copy) {
@@ -783,7 +794,7 @@ TEST_P(Copies, RowsOfAFileAreTheSameWhoeverOpensIt) {
             m_client = rfLoadFullState(rfExtensions(), nullptr, written, nullptr).instance;
             m_client->report->SetTransaction(m_transaction.get());
             if (!note.empty())
-                m_client->columns->primary.SetItemKeepOriginal(2, 3, RFValueView::ofText(note));
+                put(*m_client, 2, 3, note);
             const std::shared_ptr<RFInstance> server = send();
             ASSERT_EQ(server->report->Update(), 0) << m_message;
             EXPECT_EQ(stored().size(), 3) << "the new row is inserted once";
@@ -792,7 +803,7 @@ TEST_P(Copies, RowsOfAFileAreTheSameWhoeverOpensIt) {
             for (const std::u16string_view other : {u"b", u"a"}) {
                 if (!isAnswered || GetParam().way != Way::changes)
                     break;
-                m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(other));
+                put(*m_client, 0, 3, other);
                 send(); // the server hears that its answer has come
                 EXPECT_EQ(server->report->Update(), 0) << m_message;
                 hear(changesOf(*server));
@@ -806,14 +817,14 @@ TEST_P(Copies, RowsOfAFileAreTheSameWhoeverOpensIt) {
 // have the name that is not saved yet.
 TEST_P(Copies, WhoOpensAFileOverwritesWhatWasInIt) {
     begin();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"file"));
+    put(*m_client, 0, 2, u"file");
     edit('i');
     const std::string written = *rfGetFullState(*m_client);
     for (const std::u16string_view note : {u"first", u"second"}) {
         m_client = rfLoadFullState(rfExtensions(), nullptr, written, nullptr).instance;
         m_client->report->SetTransaction(m_transaction.get());
         for (const int row : {1, 3})
-            m_client->columns->primary.SetItemKeepOriginal(row, 3, RFValueView::ofText(note));
+            put(*m_client, row, 3, note);
         const std::shared_ptr<RFInstance> server = send();
         EXPECT_EQ(server->report->Update(), note == u"first" ? 0 : -1) << m_message;
         EXPECT_EQ(stored().size(), 4);
@@ -821,7 +832,7 @@ TEST_P(Copies, WhoOpensAFileOverwritesWhatWasInIt) {
         EXPECT_EQ(m_client->columns->primary.item(1, 3, true).text, u"first") << "who types over it has seen it";
     }
     for (const int row : {1, 3})
-        m_client->columns->primary.SetItemKeepOriginal(row, 3, RFValueView::ofText(u"agreed"));
+        put(*m_client, row, 3, u"agreed");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     EXPECT_EQ(seen(), stored());
 }
@@ -831,13 +842,13 @@ TEST_P(Copies, WhatAColleagueHasSentOfTheSameFileIsNoConflict) {
     for (const bool isOpenedTwice : {false, true})
         for (const bool isTypedOver : {false, true}) {
             begin();
-            m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"file"));
+            put(*m_client, 0, 2, u"file");
             Report colleague = openedFrom(*m_client);
             if (isOpenedTwice)
                 colleague = openedFrom(*colleague);
             for (const std::u16string_view name : {u"", u"theirs"}) {
                 if (!name.empty())
-                    colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+                    put(*colleague, 0, 2, name);
                 std::swap(m_client, colleague);
                 const std::shared_ptr<RFInstance> server = send();
                 EXPECT_EQ(server->report->Update(), 0) << m_message;
@@ -847,7 +858,7 @@ TEST_P(Copies, WhatAColleagueHasSentOfTheSameFileIsNoConflict) {
             m_client = openedFrom(*m_client);
             const std::shared_ptr<RFInstance> server = send();
             if (isTypedOver) // before the answer comes
-                m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+                put(*m_client, 0, 2, u"mine");
             EXPECT_EQ(server->report->Update(), 0) << m_message;
             hear(changesOf(*server));
             EXPECT_EQ(m_client->columns->primary.item(0, 2).text, isTypedOver ? u"mine" : u"theirs");
@@ -865,7 +876,7 @@ TEST_P(Copies, WhatAColleagueAddsToANewRowThatWasHandedOnIsSaved) {
     edit('i');
     Report colleague = open();
     EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
-    colleague->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"added"));
+    put(*colleague, 3, 3, u"added");
     m_client = openedFrom(*m_client);
     colleague = openedFrom(*colleague);
     const int versions = colleague->columns->primary.row(3).changes - m_client->columns->primary.row(3).changes;
@@ -905,7 +916,7 @@ TEST_P(Copies, ANewRowThatIsHandedOnAgainAfterItWasSavedIsNoOtherOne) {
     begin();
     const Report writer = open();
     writer->report->InsertRow(0);
-    writer->columns->primary.SetItemKeepOriginal(3, 2, RFValueView::ofText(u"x"));
+    put(*writer, 3, 2, u"x");
     if (!GetParam().isNumbered)
         writer->columns->primary.SetItemKeepOriginal(3, 1, RFValueView::ofLong(100));
     for (int time = 0; time < 2; ++time) {
@@ -924,12 +935,11 @@ TEST_P(Copies, WhatAColleagueAddsComesBackAlsoWhereTheRowIsSaved) {
     if (GetParam().way == Way::fullStates)
         return;
     begin();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 2, u"mine");
     m_client->columns->primary.changeBlob(0, 4, "sketch");
-    const Report colleague = open();
-    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
-    colleague->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"added"));
-    colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"ours"));
+    const Report colleague = openWithOurChanges();
+    put(*colleague, 0, 3, u"added");
+    put(*colleague, 0, 2, u"ours");
     colleague->columns->primary.changeBlob(0, 4, "drawing");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     hear(changesOf(*m_server));
@@ -941,11 +951,11 @@ TEST_P(Copies, WhatAColleagueAddsComesBackAlsoWhereTheRowIsSaved) {
 // Both have a file with the older name.
 TEST_P(Copies, WhatAColleagueHandsBackDoesNotReplaceWhatWasSavedSince) {
     begin();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"older"));
+    put(*m_client, 0, 2, u"older");
     const Report colleague = openedFrom(*m_client);
-    colleague->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"added"));
+    put(*colleague, 0, 3, u"added");
     for (const std::u16string_view name : {u"older", u"later"}) {
-        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+        put(*m_client, 0, 2, name);
         const std::shared_ptr<RFInstance> server = send();
         EXPECT_EQ(server->report->Update(), 0) << m_message;
         hear(changesOf(*server));
@@ -960,9 +970,8 @@ TEST_P(Copies, ADrawingThatAColleagueAddsIsNotLostBehindALaterOne) {
     if (GetParam().way == Way::fullStates)
         return;
     begin();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
-    const Report colleague = open();
-    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    put(*m_client, 0, 2, u"mine");
+    const Report colleague = openWithOurChanges();
     colleague->columns->primary.changeBlob(0, 4, "theirs");
     m_client->columns->primary.changeBlob(0, 4, "mine");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
@@ -978,9 +987,8 @@ TEST_P(Copies, WhatAColleagueHandsBackComesIntoAnOlderFile) {
         return;
     begin();
     const std::string kept = *rfGetFullState(*m_client);
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
-    const Report colleague = open();
-    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    put(*m_client, 0, 2, u"mine");
+    const Report colleague = openWithOurChanges();
     m_client = rfLoadFullState(rfExtensions(), nullptr, kept, nullptr).instance;
     hear(changesOf(*colleague));
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
@@ -991,9 +999,8 @@ TEST_P(Copies, ASignatureThatAColleagueHandsBackIsThereAlsoWhereTheRowIsNotSaved
     if (GetParam().way == Way::fullStates)
         return;
     begin();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
-    const Report colleague = open();
-    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    put(*m_client, 0, 2, u"mine");
+    const Report colleague = openWithOurChanges();
     colleague->columns->primary.changeBlob(0, 4, "ink");
     hear(changesOf(*colleague));
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
@@ -1004,11 +1011,10 @@ TEST_P(Copies, WhatWasTypedMeanwhileStaysBesideWhatAColleagueHandsBack) {
     if (GetParam().way == Way::fullStates)
         return;
     begin();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
-    const Report colleague = open();
-    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
-    colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"theirs"));
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"later"));
+    put(*m_client, 0, 2, u"mine");
+    const Report colleague = openWithOurChanges();
+    put(*colleague, 0, 2, u"theirs");
+    put(*m_client, 0, 3, u"later");
     hear(changesOf(*colleague));
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "theirs later " : "1 theirs later "), 1);
@@ -1020,9 +1026,8 @@ TEST_P(Copies, WhatAColleagueHasSavedIsNotWrittenAgainBesideTheirSignature) {
         return;
     begin();
     m_server->report->table->updateWhere = 0;
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
-    const Report colleague = open();
-    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    put(*m_client, 0, 3, u"mine");
+    const Report colleague = openWithOurChanges();
     EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
     EXPECT_EQ(m_server->report->Update(), 0) << m_message;
     EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_server)), 0);
@@ -1037,12 +1042,11 @@ TEST_P(Copies, WhatAColleagueHandsBackIsAConflictWhereItsFirstWriterHasSavedAnot
     if (GetParam().way == Way::fullStates)
         return;
     begin();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"first"));
-    const Report colleague = open();
-    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
-    colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"theirs"));
+    put(*m_client, 0, 2, u"first");
+    const Report colleague = openWithOurChanges();
+    put(*colleague, 0, 2, u"theirs");
     for (const std::u16string_view name : {u"first", u"later"}) {
-        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+        put(*m_client, 0, 2, name);
         EXPECT_EQ(send()->report->Update(), 0) << m_message;
         hear(changesOf(*m_server));
     }
@@ -1059,8 +1063,7 @@ TEST_P(Copies, ANewRowThatAColleagueHandsBackIsThereAgain) {
     begin();
     const std::string file = *rfGetFullState(*m_client);
     edit('i');
-    const Report colleague = open();
-    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    const Report colleague = openWithOurChanges();
     m_client = rfLoadFullState(rfExtensions(), nullptr, file, nullptr).instance;
     hear(changesOf(*colleague));
     EXPECT_EQ(seen().size(), 4);
@@ -1082,16 +1085,13 @@ TEST_P(Copies, WhatAColleagueAddsToANewRowIsNotTakenForWhatTheOtherHasAddedToThe
     for (RFInstance* const each : {m_client.get(), m_server.get(), colleague.get()})
         each->report->table->updateWhere = 0;
     for (const auto& [each, name] : {std::pair(m_client.get(), u"four"), std::pair(colleague.get(), u"five")}) {
-        const int row = each->report->InsertRow(0) - 1;
-        if (!GetParam().isNumbered)
-            each->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(each == m_client.get() ? 7 : 8));
-        each->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(name));
+        enter(*each, name, each == m_client.get() ? 7 : 8);
     }
     hear(changesOf(*colleague));
     EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
     for (RFInstance* const each : {m_client.get(), colleague.get()})
         for (const char16_t* const note : {u"draft", u"added"})
-            each->columns->primary.SetItemKeepOriginal(4, 3, RFValueView::ofText(note));
+            put(*each, 4, 3, note);
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     ShrDbCommit(*m_transaction);
     m_server->report->Retrieve();
@@ -1106,13 +1106,12 @@ TEST_P(Copies, WhatAColleaguePutsInPlaceOfUnsavedWorkComesBack) {
     if (GetParam().way == Way::fullStates)
         return;
     begin();
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 3, u"mine");
     m_client->columns->primary.changeBlob(0, 4, "mine");
-    const Report colleague = open();
-    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    const Report colleague = openWithOurChanges();
     colleague->columns->primary.changeBlob(0, 4, "theirs");
     hear(changesOf(*colleague));
-    colleague->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"theirs"));
+    put(*colleague, 0, 3, u"theirs");
     hear(changesOf(*colleague));
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "one theirs theirs" : "1 one theirs theirs"), 1);
@@ -1125,10 +1124,7 @@ TEST_P(Copies, AColleagueDeletesANewRowInWhichATriggerHasFilledInTheNote) {
     execute(u"create trigger fills after insert on t begin update t set note = coalesce(note, 'open') where id = "
             u"new.id; end");
     begin();
-    const int row = m_client->report->InsertRow(0) - 1;
-    if (!GetParam().isNumbered)
-        m_client->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(7));
-    m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"four"));
+    const int row = enter(*m_client, u"four");
     const Report colleague = openedFrom(*m_client);
     colleague->report->DeleteRow(row + 1);
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
@@ -1143,8 +1139,7 @@ TEST_P(Copies, ADrawingIsNotTakenForTheColleaguesThatIsSaved) {
         return;
     begin();
     m_client->columns->primary.changeBlob(0, 4, "sketch");
-    const Report colleague = open();
-    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    const Report colleague = openWithOurChanges();
     colleague->columns->primary.changeBlob(0, 4, "theirs");
     m_client->columns->primary.changeBlob(0, 4, "mine");
     const Blob theirs = changesOf(*colleague);
@@ -1161,14 +1156,14 @@ TEST_P(Copies, ASignatureThatCameWithAConflictIsNotWritten) {
     begin();
     execute(u"update t set ink = 'old' where id = 1");
     m_client = open();
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 3, u"mine");
     execute(u"update t set note = 'theirs', ink = 'new' where id = 1");
     for (const bool isTold : {false, true}) {
         const std::shared_ptr<RFInstance> server = send();
-        m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"later"));
+        put(*m_client, 0, 3, u"later");
         EXPECT_EQ(server->report->Update(), isTold ? 0 : -1) << m_message;
         hear(changesOf(*server));
-        m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"agreed"));
+        put(*m_client, 0, 3, u"agreed");
         execute(u"update t set ink = 'newest' where id = 1");
     }
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
@@ -1195,7 +1190,7 @@ TEST_P(Copies, WhatTheServerChangedSinceItSavedIsNotOverwritten) {
     for (const bool isReadAnew : {false, true}) {
         begin();
         for (const std::u16string_view name : {u"mine", u"later"}) {
-            m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+            put(*m_client, 0, 2, name);
             send();
             EXPECT_EQ(m_server->report->Update(), name == u"mine" ? 0 : -1) << isReadAnew;
             hear(changesOf(*m_server));
@@ -1205,7 +1200,7 @@ TEST_P(Copies, WhatTheServerChangedSinceItSavedIsNotOverwritten) {
                 execute(u"update t set name = 'theirs' where id = 1");
                 m_server->report->ReselectRow(1);
             } else {
-                m_server->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"theirs"));
+                put(*m_server, 0, 2, u"theirs");
                 EXPECT_EQ(m_server->report->Update(), 0);
             }
         }
@@ -1218,12 +1213,12 @@ TEST_P(Copies, WhatIsTypedAtTheServerStaysWhicheverRowTheNextMessageNames) {
         return;
     for (const int row : {0, 1}) {
         begin();
-        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+        put(*m_client, 0, 2, u"mine");
         send();
         EXPECT_EQ(m_server->report->Update(), 0);
         hear(changesOf(*m_server));
-        m_server->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"typed"));
-        m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"later"));
+        put(*m_server, 0, 3, u"typed");
+        put(*m_client, row, 2, u"later");
         EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*m_client)), row == 0 ? -1 : 0);
         EXPECT_EQ(m_server->report->Update(), 0);
         EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine typed " : "1 mine typed "), 1) << row;
@@ -1232,13 +1227,13 @@ TEST_P(Copies, WhatIsTypedAtTheServerStaysWhicheverRowTheNextMessageNames) {
 
 TEST_P(Copies, ARowThatTheServerHasDeletedDoesNotComeBack) {
     begin();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 2, u"mine");
     const std::shared_ptr<RFInstance> server = send();
     EXPECT_EQ(server->report->Update(), 0);
     hear(changesOf(*server));
     server->report->DeleteRow(1);
     EXPECT_EQ(server->report->Update(), 0);
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"later"));
+    put(*m_client, 0, 3, u"later");
     if (GetParam().way == Way::changes) {
         EXPECT_EQ(server->report->SetChangeBlob(changesOf(*m_client)), -1);
         EXPECT_EQ(server->report->Update(), 0);
@@ -1265,7 +1260,7 @@ TEST_P(Copies, ANewRowThatTheServerHasDeletedDoesNotComeBack) {
         EXPECT_EQ(stored().size(), 3);
         if (isRestarted)
             restartServer();
-        m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"later"));
+        put(*m_client, 3, 3, u"later");
         EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*m_client)), -1) << isRestarted;
         EXPECT_EQ(m_server->report->Update(), 0) << m_message;
         EXPECT_EQ(stored().size(), 3) << isRestarted;
@@ -1279,7 +1274,7 @@ TEST_P(Copies, ARowThatAnotherServerHasDeletedDoesNotComeBack) {
     begin();
     const Report colleague = openedFrom(*m_client);
     colleague->report->DeleteRow(1);
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 2, u"mine");
     execute(u"insert into refused values ('mine')");
     EXPECT_EQ(send()->report->Update(), -1);
     execute(u"delete from refused");
@@ -1311,7 +1306,7 @@ TEST_P(Copies, ADeletedRowDoesNotComeBackFromAnOlderFile) {
         if (meanwhile == "R")
             restartServer();
         if (meanwhile == "e")
-            m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"later"));
+            put(*m_client, 3, 3, u"later");
         const bool isTaken =
             GetParam().way == Way::fullStates || m_server->report->SetChangeBlob(changesOf(*m_client)) == 0;
         const std::shared_ptr<RFInstance> server = GetParam().way == Way::fullStates ? openedFrom(*m_client) : m_server;
@@ -1328,10 +1323,10 @@ TEST_P(Copies, WhatIsTypedIntoARowThatTheServerHasYetToSaveStays) {
     if (GetParam().way == Way::fullStates)
         return;
     begin();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 2, u"mine");
     send();
-    m_server->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"typed"));
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
+    put(*m_server, 0, 3, u"typed");
+    put(*m_client, 0, 2, u"later");
     EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*m_client)), -1);
     EXPECT_EQ(m_server->report->Update(), 0) << m_message;
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine typed " : "1 mine typed "), 1);
@@ -1357,7 +1352,7 @@ TEST_P(Copies, AnOldMessageThatComesAfterARestartCountsForNothing) {
     begin();
     std::vector<Blob> messages;
     for (const std::u16string_view name : {u"first", u"second"}) {
-        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+        put(*m_client, 0, 2, name);
         messages.push_back(changesOf(*m_client));
         EXPECT_EQ(m_server->report->SetChangeBlob(messages.back()), 0);
         EXPECT_EQ(m_server->report->Update(), 0) << m_message;
@@ -1377,7 +1372,7 @@ TEST_P(Copies, AMessageThatComesAgainBringsNoOlderValuesBack) {
         return;
     for (const std::u16string column : {u"name", u"note"}) {
         begin();
-        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+        put(*m_client, 0, 2, u"mine");
         const Blob message = changesOf(*m_client);
         for (int times = 0; times < 3; ++times) {
             EXPECT_EQ(m_server->report->SetChangeBlob(message), 0);
@@ -1388,7 +1383,7 @@ TEST_P(Copies, AMessageThatComesAgainBringsNoOlderValuesBack) {
                 m_server->report->Retrieve();
         }
         EXPECT_EQ(seen(), stored());
-        m_server->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
+        put(*m_server, 0, 2, u"later");
         EXPECT_EQ(m_server->report->Update(), 0) << m_message;
     }
 }
@@ -1400,7 +1395,7 @@ TEST_P(Copies, WhoHasNotRetrievedSinceBringsNoOlderValuesBack) {
     execute(u"update t set note = 'newer' where id = 1");
     m_client->report->Retrieve();
     const Report first = open();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 2, u"mine");
     const Blob message = changesOf(*m_client);
     EXPECT_EQ(first->report->SetChangeBlob(message), 0);
     EXPECT_EQ(first->report->Update(), 0) << m_message;
@@ -1417,8 +1412,8 @@ TEST_P(Copies, WhatCouldNotBeSavedForOneUserIsNotToldToAnother) {
     begin();
     execute(u"insert into refused values ('bad')");
     const Report other = open();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
-    other->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"bad"));
+    put(*m_client, 0, 2, u"mine");
+    put(*other, 0, 2, u"bad");
     m_server->report->table->updateWhere = 0;
     const Blob message = changesOf(*m_client);
     for (const Blob& changes : {message, changesOf(*other), message}) {
@@ -1439,7 +1434,7 @@ TEST_P(Copies, WhatTheTableLacksIsWrittenWhateverOtherProcessesTell) {
         execute(u"update t set id = " + ShrIntegerText(id) + u" where id = 1");
         m_client = open();
         m_server = open();
-        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+        put(*m_client, 0, 2, u"mine");
         m_client->report->DeleteRow(3);
         const bool isState = GetParam().way == Way::fullStates;
         const std::string state = isState ? *rfGetFullState(*m_client) : "";
@@ -1463,7 +1458,7 @@ TEST_P(Copies, WhatTheTableLacksIsWrittenWhateverOtherProcessesTell) {
 // The backup is older than what the user had retrieved, so the change rests on a value that the table lacks.
 TEST_P(Copies, WhatAnOlderBackupHasIsAConflict) {
     begin();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 2, u"mine");
     const std::string state = *rfGetFullState(*m_client);
     for (const int result : {0, -1}) {
         restartServer();
@@ -1480,8 +1475,8 @@ TEST_P(Copies, WhatIsNotCommittedForOneUserIsNotOverwrittenByAnother) {
         return;
     begin();
     const Report other = open();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
-    other->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"theirs"));
+    put(*m_client, 0, 2, u"mine");
+    put(*other, 0, 2, u"theirs");
     send();
     EXPECT_EQ(m_server->report->Update(false), 0) << m_message;
     EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*other)), -1);
@@ -1497,7 +1492,7 @@ TEST_P(Copies, WhoHandsChangesOnBringsNoOlderSignatureBack) {
     const Report colleague = open();
     execute(u"update t set ink = 'new' where id = 1");
     m_client = open();
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 2, u"mine");
     EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
     EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
     EXPECT_EQ(m_server->report->Update(), 0) << m_message;
@@ -1511,9 +1506,9 @@ TEST_P(Copies, WhoDeletesANewRowFromAnOlderFileDeletesNoLaterNote) {
         begin();
         edit('i');
         if (!before.empty())
-            m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(before));
+            put(*m_client, 3, 3, before);
         const Report file = openedFrom(*m_client);
-        m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"later"));
+        put(*m_client, 3, 3, u"later");
         EXPECT_EQ(send()->report->Update(), 0) << m_message;
         m_client = openedFrom(*file);
         for (const int result : {-1, 0}) {
@@ -1536,7 +1531,7 @@ TEST_P(Copies, ANewRowThatTheDatabaseHasFilledInIsDeletedAlthoughTheAnswerGotLos
             begin();
             edit('i');
             if (!note.empty())
-                m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(note));
+                put(*m_client, 3, 3, note);
             EXPECT_EQ(send()->report->Update(), 0) << m_message;
             if (isRestarted)
                 restartServer();
@@ -1618,7 +1613,7 @@ TEST_P(Copies, WhoSavesAloneTellsOfNoDeletionThatNeverWas) {
         EXPECT_EQ(m_client->report->Update(), 0) << m_message;
         EXPECT_EQ(changesOf(*m_client).empty(), !isOpenedAgain);
         m_server->report->DeleteRow(3);
-        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
+        put(*m_client, 0, 2, u"later");
         send();
         EXPECT_EQ(m_server->report->Update(), 0) << m_message;
         EXPECT_EQ(stored().size(), 2);
@@ -1631,7 +1626,7 @@ TEST_P(Copies, WhoSavesAloneSendsNothingAgain) {
     m_client->columns->primary.changeBlob(0, 4, "ink");
     for (const std::u16string_view note : {u"", u"later"}) {
         if (!note.empty())
-            m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(note));
+            put(*m_client, 0, 3, note);
         m_client = openedFrom(*m_client);
         ASSERT_FALSE(changesOf(*m_client).empty());
         EXPECT_EQ(m_client->report->Update(), 0) << m_message;
@@ -1654,7 +1649,7 @@ TEST_P(Copies, ADeletionThatIsRefusedHoldsUpNothingElse) {
         const std::shared_ptr<RFInstance> server = send();
         EXPECT_EQ(server->report->Update(), result) << m_message;
         hear(changesOf(*server));
-        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
+        put(*m_client, 0, 2, u"later");
     }
     EXPECT_EQ(stored().size(), 4);
 }
@@ -1671,7 +1666,7 @@ TEST_P(Copies, ANewRowKeepsItsNameHoweverOftenTheFileIsOpened) {
             length = rfGetFullState(*m_client)->size();
     }
     EXPECT_EQ(rfGetFullState(*m_client)->size(), length);
-    m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"later"));
+    put(*m_client, 3, 3, u"later");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     EXPECT_EQ(seen(), stored());
 }
@@ -1719,8 +1714,8 @@ TEST_P(Copies, ANewRowThatWasChangedInACopyElsewhereIsAskedAbout) {
     for (const std::u16string_view name : {u"museum", u"two"}) {
         begin();
         const int row = m_client->report->InsertRow(0) - 1;
-        m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(name));
-        m_client->columns->primary.SetItemKeepOriginal(row, 3, RFValueView::ofText(u"first"));
+        put(*m_client, row, 2, name);
+        put(*m_client, row, 3, u"first");
         const std::string file = *rfGetFullState(*m_client);
         for (const std::u16string_view note : {u"theirs", u"mine"}) {
             const CVSharedMarks::Elsewhere machine;
@@ -1728,7 +1723,7 @@ TEST_P(Copies, ANewRowThatWasChangedInACopyElsewhereIsAskedAbout) {
             std::construct_at(&RFReceipts::ofProcess());
             m_client = rfLoadFullState(rfExtensions(), nullptr, file, nullptr).instance;
             m_client->report->SetTransaction(m_transaction.get());
-            m_client->columns->primary.SetItemKeepOriginal(row, 3, RFValueView::ofText(note));
+            put(*m_client, row, 3, note);
             const bool isDoubtful = note == u"mine" && name == u"museum";
             EXPECT_EQ(m_client->report->Update(), isDoubtful ? -1 : 0) << m_message;
         }
@@ -1743,8 +1738,7 @@ TEST_P(Copies, OfTwoNewRowsThatWereSavedElsewhereNoneIsInsertedAgain) {
         return;
     begin();
     for (const std::u16string_view name : {u"museum", u"harbour"})
-        m_client->columns->primary.SetItemKeepOriginal(m_client->report->InsertRow(0) - 1, 2,
-                                                       RFValueView::ofText(name));
+        put(*m_client, m_client->report->InsertRow(0) - 1, 2, name);
     const std::string file = *rfGetFullState(*m_client);
     for (const int result : {0, -1}) {
         const CVSharedMarks::Elsewhere machine;
@@ -1757,7 +1751,7 @@ TEST_P(Copies, OfTwoNewRowsThatWereSavedElsewhereNoneIsInsertedAgain) {
         EXPECT_EQ(m_client->report->Update(), result) << m_message;
     }
     m_client->report->DeleteRow(4);
-    m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"later"));
+    put(*m_client, 3, 3, u"later");
     EXPECT_EQ(m_client->report->Update(), -1);
     EXPECT_EQ(stored().size(), 5);
 }
@@ -1776,7 +1770,7 @@ TEST_P(Copies, ANewRowThatMayHaveBeenSavedIsSavedOnceItsUserSaysThatItIsAnotherO
             if (isClosed)
                 m_client = openedFrom(*m_client);
             if (result == 0)
-                m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"mine"));
+                put(*m_client, 3, 3, u"mine");
             restartServer();
             const std::shared_ptr<RFInstance> server = send();
             EXPECT_EQ(server->report->Update(), result) << m_message;
@@ -1825,7 +1819,7 @@ TEST_P(Copies, ARowOfSomebodyElseWithTheSameKeyIsNotTakenForTheNewOne) {
     m_client = openedFrom(*m_client);
     execute(u"insert into t (id, name, note) values (7, 'theirs', 'note')");
     for (int times = 0; times < 2; ++times) {
-        m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"mine"));
+        put(*m_client, row, 2, u"mine");
         const std::shared_ptr<RFInstance> server = send();
         EXPECT_EQ(server->report->Update(), -1);
         hear(changesOf(*server));
@@ -1841,7 +1835,7 @@ TEST_P(Copies, WhatAColleagueHasAddedToANewRowIsNotOverwritten) {
     execute(u"update t set note = 'theirs' where name like 'x%'");
     restartServer();
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
-    m_client->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"mine"));
+    put(*m_client, 3, 3, u"mine");
     EXPECT_EQ(send()->report->Update(), -1);
     EXPECT_EQ(stored().size(), 4);
 }
@@ -1853,7 +1847,7 @@ TEST_P(Copies, AnAnswerIsHeardHoweverManyRowsTheFileHasNamed) {
         edit('i');
         m_client = openedFrom(*m_client);
     }
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 2, u"mine");
     const std::shared_ptr<RFInstance> server = send();
     EXPECT_EQ(server->report->Update(), 0) << m_message;
     m_client = openedFrom(*m_client);
@@ -1867,14 +1861,14 @@ TEST_P(Copies, WhatAFileHasAsUnsavedIsNotOverwrittenByOthers) {
         return;
     begin();
     const Report colleague = open();
-    colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"theirs"));
+    put(*colleague, 0, 2, u"theirs");
     const Report opened = openedFrom(*colleague);
     for (const std::u16string_view name : {u"mine", u"later"}) {
-        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+        put(*m_client, 0, 2, name);
         EXPECT_EQ(opened->report->SetChangeBlob(changesOf(*m_client)), -1);
         EXPECT_EQ(opened->columns->primary.item(0, 2).text, u"theirs");
     }
-    colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"newer"));
+    put(*colleague, 0, 2, u"newer");
     EXPECT_EQ(opened->report->SetChangeBlob(changesOf(*colleague)), 0);
     EXPECT_EQ(opened->columns->primary.item(0, 2).text, u"newer");
 }
@@ -1887,9 +1881,9 @@ TEST_P(Copies, WhatAColleagueHasChangedIsNotTakenForTheWorkOfATrigger) {
     if (m_server)
         m_server->report->table->updateWhere = 2;
     m_client->report->table->updateWhere = 2;
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 2, u"mine");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 3, u"mine");
     EXPECT_EQ(send()->report->Update(), -1);
 }
 
@@ -1900,11 +1894,11 @@ TEST_P(Copies, WhatATriggerHasMadeIsNoConflictAlthoughTheAnswerGotLost) {
     for (const char16_t* const name : {u"first", u"second", u"third"}) {
         if (name == std::u16string_view(u"third"))
             restartServer();
-        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+        put(*m_client, 0, 2, name);
         EXPECT_EQ(send()->report->Update(), 0) << m_message;
     }
     execute(u"update t set note = 'theirs' where id = 1");
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"fourth"));
+    put(*m_client, 0, 2, u"fourth");
     EXPECT_EQ(send()->report->Update(), -1);
 }
 
@@ -1914,10 +1908,10 @@ TEST_P(Copies, WhatWasSavedOnceIsNotWrittenOverLaterValues) {
     for (RFInstance* const each : {m_client.get(), m_server.get()})
         if (each)
             each->report->table->updateWhere = 0;
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 3, u"mine");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     execute(u"update t set note = 'theirs' where id = 1");
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
+    put(*m_client, 0, 2, u"later");
     const std::shared_ptr<RFInstance> server = send();
     EXPECT_EQ(server->report->Update(), 0) << m_message;
     hear(changesOf(*server));
@@ -1931,20 +1925,20 @@ TEST_P(Copies, WhoTypesOverATextThatWasSavedOnceDoesNotReplaceALaterOne) {
     for (RFInstance* const each : {m_client.get(), m_server.get()})
         if (each)
             each->report->table->updateWhere = 2;
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 3, u"mine");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     execute(u"update t set note = 'theirs' where id = 1");
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
+    put(*m_client, 0, 2, u"later");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"newest"));
+    put(*m_client, 0, 3, u"newest");
     EXPECT_EQ(send()->report->Update(), -1);
 }
 
 TEST_P(Copies, AChangeThatIsTakenBackAfterItWasSentIsTakenBackInTheTable) {
     begin();
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 3, u"mine");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"a")); // as undo does
+    put(*m_client, 0, 3, u"a"); // as undo does
     m_client->columns->primary.setColumnModified(0, 3, false);
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     EXPECT_EQ(seen(), stored());
@@ -1955,7 +1949,7 @@ TEST_P(Copies, ATextThatATriggerSpellsAnewIsReplacedAlthoughTheAnswerGotLost) {
             u"end");
     begin();
     for (const char16_t* const note : {u"FIRST", u"SECOND", u"THIRD"}) {
-        m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(note));
+        put(*m_client, 0, 3, note);
         EXPECT_EQ(send()->report->Update(), 0) << m_message;
     }
 }
@@ -1964,12 +1958,12 @@ TEST_P(Copies, ATextThatATriggerSpellsAnewIsReplacedAlthoughTheAnswerGotLost) {
 TEST_P(Copies, WhatAColleagueHasSavedIsNotWrittenOverLaterValues) {
     begin();
     m_client->report->table->updateWhere = 0;
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 3, u"mine");
     m_client->columns->primary.changeBlob(0, 4, "mine");
     const Report colleague = openedFrom(*m_client);
     EXPECT_EQ(colleague->report->Update(), 0) << m_message;
     execute(u"update t set note = 'theirs', ink = 'theirs' where id = 1");
-    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"later"));
+    put(*m_client, 0, 2, u"later");
     if (m_server)
         m_server->report->table->updateWhere = 0;
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
@@ -1982,12 +1976,12 @@ TEST_P(Copies, WhatAColleagueHasHandedOnIsNotWrittenOverLaterValues) {
         return;
     begin();
     const Report colleague = open();
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 3, u"mine");
     EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
     for (const bool isRestarted : {false, true}) {
         if (isRestarted) {
             restartServer();
-            colleague->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"theirs"));
+            put(*colleague, 0, 3, u"theirs");
         }
         m_server->report->table->updateWhere = 0;
         EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
@@ -2003,10 +1997,10 @@ TEST_P(Copies, WhoHasSavedANoteKeepsItBesideTheChangesOfAColleagueWithAnOlderRow
         return;
     begin();
     const Report colleague = open();
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 3, u"mine");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     hear(changesOf(*m_server));
-    colleague->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"theirs"));
+    put(*colleague, 0, 2, u"theirs");
     EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), 0);
     EXPECT_EQ(m_client->columns->primary.item(0, 3).text, u"mine");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
@@ -2018,7 +2012,7 @@ TEST_P(Copies, WhatATriggerHasMadeStaysBesideTheInkOfAColleagueWithAnOlderRow) {
     begin();
     execute(u"create trigger made after update of note on t begin update t set name = 'made' where id = new.id; end");
     const Report colleague = open();
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"mine"));
+    put(*m_client, 0, 3, u"mine");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     hear(changesOf(*m_server));
     colleague->columns->primary.changeBlob(0, 4, "ink");
@@ -2035,10 +2029,10 @@ TEST_P(Copies, WhatIsTypedIntoAColleaguesNewRowStaysWhenTheirNextChangeComes) {
     const Report colleague = open();
     edit('i');
     EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
-    colleague->columns->primary.SetItemKeepOriginal(3, 3, RFValueView::ofText(u"typed"));
+    put(*colleague, 3, 3, u"typed");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     hear(changesOf(*m_server));
-    m_client->columns->primary.SetItemKeepOriginal(3, 2, RFValueView::ofText(u"later"));
+    put(*m_client, 3, 2, u"later");
     EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), -1);
     EXPECT_EQ(colleague->columns->primary.item(3, 3).text, u"typed");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
@@ -2054,16 +2048,16 @@ TEST_P(Copies, AnOlderNoteThatIsHandedOnAgainIsAConflict) {
         return;
     begin();
     const Report colleague = open();
-    colleague->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"older"));
+    put(*colleague, 0, 3, u"older");
     EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), 0);
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"newer"));
+    put(*m_client, 0, 3, u"newer");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     hear(changesOf(*m_server));
     EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), 0);
     send();
     EXPECT_EQ(m_server->report->Update(), -1);
     hear(changesOf(*m_server));
-    m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"newest"));
+    put(*m_client, 0, 3, u"newest");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
 }
 
@@ -2074,7 +2068,7 @@ TEST_P(Copies, KeptMessagesAreSavedAgain) {
     begin();
     std::vector<Blob> messages;
     for (const int row : {0, 1}) {
-        m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"mine"));
+        put(*m_client, row, 2, u"mine");
         messages.push_back(changesOf(*m_client));
         send();
         EXPECT_EQ(m_server->report->Update(), 0) << m_message;
@@ -2096,9 +2090,9 @@ TEST_P(Copies, ACorrectedRowReplacesTheOneThatCouldNotBeSaved) {
     begin();
     execute(u"insert into refused values ('refused')");
     for (const std::u16string_view name : {u"refused", u"mended"}) {
-        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+        put(*m_client, 0, 2, name);
         EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*m_client)), 0);
-        m_server->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(u"laptop"));
+        put(*m_server, 0, 3, u"laptop");
         EXPECT_EQ(m_server->report->Update(), name == u"refused" ? -1 : 0) << m_message;
     }
     EXPECT_EQ(stored().count(GetParam().isNumbered ? "mended laptop " : "1 mended laptop "), 1);
@@ -2111,14 +2105,14 @@ TEST_P(Copies, WhatIsTypedIntoANewRowThatAnotherCopyHasSavedIsSaved) {
     begin();
     execute(u"insert into refused values ('refused')");
     edit('i');
-    m_client->columns->primary.SetItemKeepOriginal(3, 2, RFValueView::ofText(u"refused"));
+    put(*m_client, 3, 2, u"refused");
     EXPECT_EQ(send()->report->Update(), -1);
-    m_client->columns->primary.SetItemKeepOriginal(3, 2, RFValueView::ofText(u"mended"));
+    put(*m_client, 3, 2, u"mended");
     const Report first = openedFrom(*m_client), second = openedFrom(*m_client);
     for (const RFInstance* each : {first.get(), second.get()})
         EXPECT_EQ(each->report->Update(), 0) << m_message;
     hear(changesOf(*second));
-    m_client->columns->primary.SetItemKeepOriginal(3, 2, RFValueView::ofText(u"later"));
+    put(*m_client, 3, 2, u"later");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     EXPECT_EQ(seen(), stored());
 }
@@ -2162,7 +2156,7 @@ TEST(NewVisits, WaitOnlyForOneThatHasMostOfWhatIsSpecialAboutThem) {
         const int row = laptop->report->InsertRow(0) - 1;
         int column = 1;
         for (const char16_t* const text : {u"dave", u"K-7", u"Drips"})
-            laptop->columns->primary.SetItemKeepOriginal(row, ++column, RFValueView::ofText(text));
+            put(*laptop, row, ++column, text);
         laptop->columns->primary.SetItemKeepOriginal(row, ++column, RFValueView::ofLong(21));
         const auto opened = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*laptop), nullptr).instance;
         opened->report->SetTransaction(transaction.get());

@@ -152,6 +152,12 @@ struct NestedParts : Family {
             if (const RFNestedReport nested(*instance.report->nestedReports[0], row); nested)
                 work(*nested.child().report);
     }
+    // Gives the report of the visits.
+    RFRowframe& logIn() {
+        RFRowframe& visits = *parent->instance->report;
+        visits.table->connection.login = database.login();
+        return visits;
+    }
 };
 
 TEST_F(NestedParts, NewRowsTakeTheirsAlong) {
@@ -193,8 +199,7 @@ TEST_F(NestedParts, AreDeletedBeforeTheirRow) {
                  u"part TEXT); INSERT INTO visits VALUES (1, 'tower'), (2, 'museum'); "
                  u"INSERT INTO parts VALUES (1, 1, 'lamp'), (2, 2, 'door')");
     rfResetTrans(parent->window);
-    RFRowframe& visits = *parent->instance->report;
-    visits.table->connection.login = database.login();
+    RFRowframe& visits = logIn();
     ASSERT_EQ(retrieve(), 2);
     {
         const RFNestedReport nested(*visits.nestedReports[0], 0);
@@ -217,8 +222,7 @@ TEST_F(NestedParts, FollowTheirRowToItsNewKey) {
             u"DROP TABLE parts; CREATE TABLE parts (no INTEGER PRIMARY KEY, visit INTEGER REFERENCES visits ON "
             u"UPDATE CASCADE, part TEXT); INSERT INTO visits VALUES (1, 'tower'); "
             u"INSERT INTO parts VALUES (1, 1, 'lamp'), (2, 1, 'door')");
-        RFRowframe& visits = *parent->instance->report;
-        visits.table->connection.login = database.login();
+        RFRowframe& visits = logIn();
         visits.table->updatesKeyInPlace = true;
         ASSERT_EQ(retrieve(), 1);
         forEachVisit(visits.instance, [](RFRowframe& parts) {
@@ -241,8 +245,7 @@ TEST_F(NestedParts, StayWhereTheDatabaseHasThem) {
     database.run(
         u"DROP TABLE parts; CREATE TABLE parts (no INTEGER, visit INTEGER, part TEXT, PRIMARY KEY (no, visit)); "
         u"INSERT INTO visits VALUES (1, 'tower'); INSERT INTO parts VALUES (1, 1, 'lamp'), (1, 7, 'lamp')");
-    RFRowframe& visits = *parent->instance->report;
-    visits.table->connection.login = database.login();
+    RFRowframe& visits = logIn();
     visits.table->updatesKeyInPlace = true;
     ASSERT_EQ(retrieve(), 1);
     forEachVisit(visits.instance, [](RFRowframe& parts) { put(parts, 3, RFValueView::ofText(u"rope")); });
@@ -258,8 +261,7 @@ TEST_F(NestedParts, KeepTheirRowWhenSomebodyElseHasChangedThem) {
     database.run(u"DROP TABLE parts; CREATE TABLE parts (no INTEGER PRIMARY KEY, visit INTEGER REFERENCES visits ON "
                  u"DELETE CASCADE, part TEXT); INSERT INTO visits VALUES (1, 'tower'), (2, 'museum'); "
                  u"INSERT INTO parts VALUES (1, 1, 'lamp')");
-    RFRowframe& visits = *parent->instance->report;
-    visits.table->connection.login = database.login();
+    RFRowframe& visits = logIn();
     visits.instance.states.of<RFFormHabits>().turnOn(false);
     ASSERT_EQ(retrieve(), 2);
     {
