@@ -174,7 +174,7 @@ std::shared_ptr<RFInstance> RFCrosstabRF::GetDerivedSource() {
         return m_source;
     const RFTableConnection& connection = report.table->connection;
     const bool hasSelect = report.table->kind == RFTableKind::select || report.table->kind == RFTableKind::procedure;
-    if (hasSelect && (connection.transaction || connection.login.isComplete())) {
+    if (hasSelect && connection.hasDatabase()) {
         const RFDbContext context = RFDbContext::open(report);
         if (const auto result = context ? describeSelect(*report.table, *context) : std::nullopt) {
             m_source = nullptr;

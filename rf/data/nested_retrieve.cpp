@@ -22,8 +22,7 @@
 #include "runtime/text/text.h"
 
 bool rfHasDatabase(RFRowframe& report) {
-    const RFTableConnection& connection = rfConnectedReport(report).table->connection;
-    return connection.transaction || connection.login.isComplete();
+    return rfConnectedReport(report).table->connection.hasDatabase();
 }
 
 namespace {

@@ -48,7 +48,7 @@ RFDbContext RFDbContext::open(RFRowframe& report) {
     RFRowframe& connected = rfConnectedReport(report);
     const RFTableConnection& connection = connected.table->connection;
     // A host may set the transaction in this event, when it is needed.
-    if (!connection.transaction && !connection.login.isComplete())
+    if (!connection.hasDatabase())
         connected.FireEvent(RFEventCode::transactionMissing);
     report.instance.stopIfEnded();
     const auto refuse = [&](int32_t code, std::u16string message, ShrFailureKind kind) {

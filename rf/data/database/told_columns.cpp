@@ -28,16 +28,12 @@ struct Names {
     RFNamesInSelect names = {};
 };
 
-bool isConnected(const RFTable& table) {
-    return table.connection.transaction || table.connection.login.isComplete();
-}
-
 } // namespace
 
 bool RFToldColumns::has(RFRowframe& report, int column) {
     RFRowframe& owner = report.rowOwner();
     const RFTable& table = *owner.table;
-    if (!m_names && isConnected(table) && !table.updateTable.empty())
+    if (!m_names && table.connection.hasDatabase() && !table.updateTable.empty())
         if (const RFDbContext context = RFDbContext::open(owner))
             m_names = m_ask(*context, table.updateTable);
     if (!m_names)
@@ -65,7 +61,7 @@ const RFNamesInSelect& rfNamesInSelect(RFRowframe& report) {
         last.transaction == table.connection.transaction && last.login == table.connection.login &&
         last.select == table.source)
         return last.names;
-    const RFDbContext context = isConnected(table) ? RFDbContext::open(owner) : RFDbContext();
+    const RFDbContext context = table.connection.hasDatabase() ? RFDbContext::open(owner) : RFDbContext();
     write(context && context->connection ? context->connection->writer() : ShrSqlWriter(ShrSqlDialectOf(u"")));
     return last.names;
 }
@@ -73,7 +69,7 @@ const RFNamesInSelect& rfNamesInSelect(RFRowframe& report) {
 std::vector<RFTextInSelect> rfTextsInSelect(RFRowframe& report) {
     RFRowframe& owner = report.rowOwner();
     const RFTable& table = *owner.table;
-    if (table.kind != RFTableKind::select || !table.arguments.empty() || !isConnected(table))
+    if (table.kind != RFTableKind::select || !table.arguments.empty() || !table.connection.hasDatabase())
         return {};
     const RFDbContext context = RFDbContext::open(owner);
     const auto statement = context ? ShrDbPrepare(*context, table.source) : nullptr;

@@ -168,7 +168,7 @@ std::optional<std::u16string> rfCurrentSelect(const RFInstance& instance) {
     if (table.kind != RFTableKind::select)
         return std::nullopt;
     const CVTransaction* const transaction = table.connection.transaction;
-    if (!transaction && !table.connection.login.isComplete())
+    if (!table.connection.hasDatabase())
         return table.source;
     if (transaction && transaction->connection)
         return rfSelectWithCriteria(instance, transaction->connection->writer());

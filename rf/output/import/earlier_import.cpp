@@ -210,9 +210,8 @@ RFEarlierRows rfFindEarlierRows(RFRowframe& report, int count, int day, RFEarlie
     constexpr int kLatest = 200'000; // that have come since the file
     const RFColumnTable& table = *report.instance.columns;
     const RFTable& source = *report.table;
-    const bool isConnected = source.connection.transaction || source.connection.login.isComplete();
     const int end = table.primary.rowCount(), first = end - count;
-    if (count <= 0 || first < 0 || source.updateTable.empty() || !isConnected)
+    if (count <= 0 || first < 0 || source.updateTable.empty() || !source.connection.hasDatabase())
         return {};
     const RFDbContext context = RFDbContext::open(report);
     if (!context)

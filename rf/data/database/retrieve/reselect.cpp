@@ -205,11 +205,6 @@ bool canSelect(const RFRowframe& owner) {
     return owner.table->kind == RFTableKind::select && !owner.table->updateTable.empty();
 }
 
-bool isConnected(RFRowframe& owner) {
-    const RFTableConnection& connection = rfConnectedReport(owner).table->connection;
-    return connection.transaction || connection.login.isComplete();
-}
-
 struct Answer {
     int result = RF_FAILED; // as the host gets it
     bool isGone = false;
@@ -246,7 +241,8 @@ std::vector<bool> rfFindGoneRows(RFRowframe& report, const std::vector<RFKeyValu
     std::vector<bool> areGone(rows.size());
     RFRowframe& owner = report.rowOwner();
     const std::vector<int> keys = RFRowIdentity(*owner.instance.columns).keys;
-    if (rows.empty() || keys.empty() || owner.table->updateTable.empty() || !isConnected(owner))
+    if (rows.empty() || keys.empty() || owner.table->updateTable.empty() ||
+        !rfConnectedReport(owner).table->connection.hasDatabase())
         return areGone;
     const RFDbContext context = RFDbContext::open(owner);
     if (!context)
@@ -281,8 +277,8 @@ void rfSelectKeys(RFRowframe& report, const std::function<void(const RFKeyValues
     RFRowframe& owner = report.rowOwner();
     const RFColumnTable& table = *owner.instance.columns;
     const std::vector<int> keys = RFRowIdentity(table).keys;
-    if (!canSelect(owner) || !isConnected(owner) || keys.empty() || rfDerivationOf(owner.instance) ||
-        rfPromptsForCriteria(owner.instance) || rfHostHearsStatements(owner.instance))
+    if (!canSelect(owner) || !rfConnectedReport(owner).table->connection.hasDatabase() || keys.empty() ||
+        rfDerivationOf(owner.instance) || rfPromptsForCriteria(owner.instance) || rfHostHearsStatements(owner.instance))
         return;
     const RFDbContext context = RFDbContext::open(owner);
     const auto sql = context ? rfRetrieveBuildSql(owner.instance, *context) : std::nullopt;

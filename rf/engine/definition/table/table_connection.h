@@ -11,6 +11,7 @@ class RFRetrieveBase;
 struct RFTableConnection {
     CVTransaction* transaction = nullptr; // the host's; it lives longer than the table uses it
     ShrDbLogin login;
+    bool hasDatabase() const { return transaction || login.isComplete(); }
 
     // The last database error; it stays until the next one.
     int32_t errorCode = 0;

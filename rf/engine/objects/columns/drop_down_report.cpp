@@ -252,7 +252,7 @@ static bool fillLists(RFInstance& parent, CVTransaction* open) {
         if (!column || !column->edit.has(RFEditOption::autoRetrieve))
             continue;
         const RFTableConnection& connection = rfConnectedReport(parent.report->rowOwner()).table->connection;
-        if (!connection.transaction && !connection.login.isComplete())
+        if (!connection.hasDatabase())
             return true;
         RFDropDownReport* report = RFDropDownReport::of(parent, *column);
         const bool isWanted = report && (parent.columns->ownsRows() || report->child().columns->arguments.empty());

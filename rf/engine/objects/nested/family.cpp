@@ -133,8 +133,7 @@ RFInstance& rfNestedOwner(const RFInstance& instance) {
 }
 
 RFRowframe& rfConnectedReport(RFRowframe& report) {
-    const RFTableConnection& own = report.table->connection;
-    const RFInstance* parent = own.transaction || own.login.isComplete() ? nullptr : rfNestedParent(report.instance);
+    const RFInstance* parent = report.table->connection.hasDatabase() ? nullptr : rfNestedParent(report.instance);
     return parent ? rfConnectedReport(parent->report->rowOwner()) : report;
 }
 
