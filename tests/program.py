@@ -1001,6 +1001,13 @@ END
             edits("work.kvr", 'rowframe.Report(rf, report.AcquireNestedInstance("jobs", 1)[0]).DeleteRow(1)') +
             """sqlite3 jobs.db "create table bill (job integer references job (no)); insert into bill values (1)" &&
     rowframe work.kvr --db jobs.db --update""")
+    prints("a new row belongs to its outer one, also where the list does not show by which column", "^shed South$",
+           "rowframe --select 'select no, title from job where site = :site' --arg North --db jobs.db -o jobs.srf && "
+           "rowframe sites.srf --db jobs.db -o work.kvr && " +
+           edits("work.kvr", """jobs = rowframe.Report(rf, report.AcquireNestedInstance("jobs", 2)[0])
+jobs.title[jobs.InsertRow(0)] = "shed\"""") +
+           """rowframe work.kvr --db jobs.db --update -o work.kvr &&
+    sqlite3 -separator ' ' jobs.db "select title, site from job where title = 'shed'\"""")
     corrected = edits("job.kvr", "report.note[1] = 'mine'")
     prints("who sets an item once more that others have changed, too, saves it", "^painted mine$",
            "rowframe --select 'select * from job where no = 1' --db jobs.db -o job.kvr && " + corrected +

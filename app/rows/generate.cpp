@@ -2,6 +2,7 @@
 
 #include "app/text.h"
 
+#include <rowframe/files.h>
 #include <rowframe/generate.h>
 
 #include <algorithm>
@@ -43,9 +44,14 @@ std::string styleOf(const Options& options) {
     return !style.empty() ? style : options.shows ? "grid" : "tabular"; // a grid's columns can be moved
 }
 
-// New rows belong to those that the select reads, also where it does not show by which column.
+// New rows belong to those that the select reads, also where it does not show by which column. People add some to
+// report files, and to lists inside other reports, which are definitions.
 std::string forChanges(const std::string& style, const Options& options) {
-    return style + (style.find('(') == style.npos && (options.shows || options.updates) ? " edited" : "");
+    const bool takesRows =
+        options.shows || options.updates || std::ranges::any_of(options.outputs, [](const Output& output) {
+            return output.kind == Output::Kind::definition || output.saveAsType == RF_SAVE_REPORT;
+        });
+    return style + (style.find('(') == style.npos && takesRows ? " edited" : "");
 }
 
 // The database takes an empty field of a file as an empty text. Nobody shall have to fill all of them in.

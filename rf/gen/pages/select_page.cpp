@@ -21,6 +21,7 @@
 #include "rf/gen/pages/argument_types.h"
 #include "rf/gen/pages/layouts.h"
 #include "rf/gen/select_source.h"
+#include "runtime/database/describe/describe.h"
 #include "runtime/database/describe/table_columns.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/select/scanner.h"
@@ -86,13 +87,14 @@ bool isFromRight(std::span<const RFPageColumn> columns) {
 // The select of one page, from its text to its rows.
 class Select {
 public:
-    Select(std::u16string sql, size_t hiddenCount, std::vector<RFRetrieveArgument> arguments, RFPageWishes wishes)
-        : sql(std::move(sql)), arguments(std::move(arguments)), wishes(std::move(wishes)), m_hiddenCount(hiddenCount) {}
+    Select(std::u16string sql, std::vector<RFRetrieveArgument> arguments, RFPageWishes wishes)
+        : sql(std::move(sql)), arguments(std::move(arguments)), wishes(std::move(wishes)) {}
 
-    const std::u16string sql;
+    std::u16string sql;
     std::vector<RFRetrieveArgument> arguments;
     const RFPageWishes wishes;
 
+    bool readColumnsNotShown(CVTransaction& transaction);
     RFColumnTable* learn(const RFExtensions& extensions, CVTransaction& transaction, ShrDbStatement& statement);
     std::u16string page(std::u16string_view changes) const;
     void seeRows() { m_seen.add(m_columns, *rows->columns); }
@@ -110,7 +112,7 @@ private:
     bool markGroupsAndTotals(RFSyntaxGenContext& run);
     void findOrder(RFPageMaterial&) const;
 
-    const size_t m_hiddenCount;       // of the select's last columns
+    size_t m_hiddenCount = 0;         // of the select's last columns
     std::u16string m_table, m_source; // statements; without a page layout, `m_table` is the whole definition
     std::u16string m_face;
     std::vector<RFPageColumn> m_columns;
@@ -185,8 +187,9 @@ void beginRowsWithConditions(RFSyntaxGenContext& run, std::u16string_view sql,
                 described.initialValue = condition.initial;
 }
 
-// They need these columns of the conditions, too, which the select does not show.
-std::vector<std::u16string_view> columnsNotShown(std::u16string_view sql, std::span<const RFRetrieveArgument> arguments,
+// They need these columns of the conditions, too, which the select does not show. None where no rows can be saved.
+std::vector<std::u16string_view> columnsNotShown(CVTransaction& transaction, std::u16string_view sql,
+                                                 std::span<const RFRetrieveArgument> arguments,
                                                  const RFPageWishes& wishes) {
     const Style* const style = styleNamed(wishes.style);
     if (!wishes.takesRows || !wishes.groupBy.empty() || !style ||
@@ -217,7 +220,13 @@ std::vector<std::u16string_view> columnsNotShown(std::u16string_view sql, std::s
         shown.push_back(condition.column);
         missing.push_back(condition.name);
     }
-    return missing;
+    if (missing.empty())
+        return {};
+    const std::vector<std::u16string> keys = ShrDbGetKeyColumns(transaction, select.tables[0].name);
+    const bool isSaved = !keys.empty() && std::ranges::all_of(keys, [&](const std::u16string& key) {
+        return std::ranges::any_of(shown, [&](const std::u16string& name) { return ShrEqualsIgnoringCase(name, key); });
+    });
+    return isSaved ? missing : std::vector<std::u16string_view>();
 }
 
 // What has no name is called by its calculation: "count(*)". PostgreSQL says only "count" of that, and "?column?" of
@@ -332,6 +341,16 @@ bool Select::markGroupsAndTotals(RFSyntaxGenContext& run) {
         column.isChosen = true;
     }
     return true;
+}
+
+// Whether the select has some that it lacked.
+bool Select::readColumnsNotShown(CVTransaction& transaction) {
+    const std::u16string written = sql;
+    for (const std::u16string_view column : columnsNotShown(transaction, written, arguments, wishes))
+        sql.insert(ShrSqlFindClause(sql, u"from"), u", " + std::u16string(column) + u" as " +
+                                                       std::u16string(kUnseenColumn) +
+                                                       ShrIntegerText(int64_t(m_hiddenCount++)) + u' ');
+    return sql != written;
 }
 
 RFColumnTable* Select::learn(const RFExtensions& extensions, CVTransaction& transaction, ShrDbStatement& statement) {
@@ -468,13 +487,7 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
     const bool areOpen = declared.empty();
     const std::vector<RFRetrieveArgument> arguments =
         areOpen ? rfArgumentsOfSelect(sql) : std::vector(declared.begin(), declared.end());
-    const std::vector<std::u16string_view> hidden = columnsNotShown(sql, arguments, wishes);
-    std::u16string whole(sql);
-    for (size_t i = 0; i < hidden.size(); ++i)
-        whole.insert(ShrSqlFindClause(whole, u"from"), u", " + std::u16string(hidden[i]) + u" as " +
-                                                           std::u16string(kUnseenColumn) + ShrIntegerText(int64_t(i)) +
-                                                           u' ');
-    const RFSyntaxRequest request{whole, arguments};
+    const RFSyntaxRequest request{sql, arguments};
     RFSyntaxGenContext run(request);
     run.write(u"release 25;\r\ntable(column=(type=long name=unknown dbname=\"unknown\")");
     rfSyntaxGenWriteSource(run);
@@ -482,12 +495,14 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
     std::unique_ptr<RFInstance> opened = rfCompile(extensions, run.text + u")", error);
     if (!opened)
         return nullptr;
-    Select& select = opened->states.of<Select>(whole, hidden.size(), arguments, wishes);
+    Select& select = opened->states.of<Select>(std::u16string(sql), arguments, wishes);
     RFInstance& instance = *opened;
     RFOpenColumns& open = instance.states.of<RFOpenColumns>();
     open.readArguments = [&instance, &select, areOpen](CVTransaction& transaction) {
         if (ShrSqlHasSeveral(select.sql) && !ShrSqlRead(select.sql).selects.front().columns.empty())
             return transaction.fail(-1, u"Only one select can be shown at a time.");
+        if (select.readColumnsNotShown(transaction))
+            instance.report->table->setSource(RFTableKind::select, select.sql);
         const std::u16string mistake =
             rfReadComparedArguments(instance, transaction, select.sql, areOpen, select.arguments);
         return mistake.empty() || transaction.fail(-1, mistake);

@@ -1010,6 +1010,10 @@ TEST_P(SelectPage, ANewRowBelongsToThoseThatWereAskedFor) {
         if (isSqlite() ||
             std::u16string_view(select).find(u"place") == std::u16string::npos) // others know no such word
             show(select, {.style = u"grid", .takesRows = true});
+    EXPECT_EQ(show(u"select kind from sale where town = 'Ayr'", {.style = u"grid", .takesRows = true})
+                  .answer("rowframe_column0.band"),
+              "!")
+        << "nothing is saved without the key";
 }
 
 TEST_P(SelectPage, AnEmptyColumnHasRoomForWhatIsWrittenThereLater) {
