@@ -989,7 +989,7 @@ rf.rfSaveAs(window, "{file}", 12, 0)
 END
 """
     refuses("a row of a nested report that others have changed is named, also when it was to be deleted",
-            'not saved: 1 changed row: jobs: "1 roof": Somebody else changed',
+            r'not saved: 1 changed row: jobs: "1 roof": Somebody else has changed Note \(now "painted"\)',
             "rowframe --select 'select no, title, note from job where site = :site' --arg North --db jobs.db -o jobs.srf && "
             "rowframe sites.srf --db jobs.db -o work.kvr && " +
             edits("work.kvr", 'rowframe.Report(rf, report.AcquireNestedInstance("jobs", 1)[0]).DeleteRow(1)') +

@@ -39,7 +39,7 @@ NUMBERS = "km", "quantity", "pressure"
 REMARKS = "tight", "Öl gewechselt", "wymieniono uszczelkę", "νέο φίλτρο", "更换", "it's \"100%\" \\ done;"
 PROGRAM = os.path.join(os.path.dirname(LIBRARY), "rowframe")
 LOGIN = "@login.txt"
-Row = collections.namedtuple("Row", "items waits is_deleted")  # an item is what is shown, and what the database had
+Row = collections.namedtuple("Row", "items waits is_new is_deleted")  # an item is what is shown, and what the database had
 
 
 # On the laptops and in the office
@@ -93,8 +93,8 @@ class Laptop:
                     column = rf.rfGetColumnNumber(window, item)
                     items[item] = tuple(rf.rfGetItemText(window, row, column, buffer, original) for original in (0, 1))
                 path = *outer, items[NAMES[table]][0]
-                is_deleted = buffer == rf.RF_DELETED
-                rows[path] = Row(items, is_deleted or rf.rfGetItemStatus(window, row, 0, buffer) != 0, is_deleted)
+                is_deleted, status = buffer == rf.RF_DELETED, rf.rfGetItemStatus(window, row, 0, buffer)
+                rows[path] = Row(items, is_deleted or status != rf.RF_NOT_MODIFIED, status >= rf.RF_NEW, is_deleted)
                 if table == "visits" and not is_deleted and (parts := parts_of(report, row)):
                     rows.update(self.rows_of(parts, "parts", path))
         return rows
@@ -182,7 +182,7 @@ class Machine:
     """A process in which a Laptop or an Office works: it has their methods."""
 
     def __init__(self, kind, name):
-        self.kind, self.memory = kind, os.path.abspath(name)
+        self.kind, self.memory, self.number = kind, os.path.abspath(name), 1
         self.start()
 
     def start(self):
@@ -213,6 +213,7 @@ class Book:
         self.typed = collections.defaultdict(list)  # by (cell, text), what had been shown there to each who typed it
         self.unwanted = collections.defaultdict(list)  # by (table, name), the same of all items to each who deleted the row
         self.had = collections.defaultdict(set)  # texts by cells of the tables
+        self.forgotten = set()  # rows that were new in an older file which comes back on another laptop
         self.given_up = set()  # texts over which somebody typed before they were saved, with their cells
         self.promised = []  # what people were told since yesterday
         self.diary, self.faults, self.heard = [], 0, 0
@@ -276,7 +277,7 @@ class Book:
         for (table, name, item), text in self.promised:
             if item and text not in self.had[table, name, item] and ((table, name, item), text) not in self.given_up:
                 self.fault("what counts as saved was never there", name, f"{item} {text}")
-            if not item and (table, name) in there:
+            if not item and (table, name) in there and (table, name) not in self.forgotten:
                 self.fault("what counts as deleted is there", name)
         self.promised = []
 
@@ -428,7 +429,7 @@ class Copy:
 
         def is_settled(path):
             table, name, _ = self.cell(path, "")
-            if not self.is_new(path):
+            if not self.rows[path].is_new:
                 return (table, name) not in there
             return (table, name) in there or table != "devices" and name in BOOK.had[table, name, NAMES[table]]
         refused = [path for path, row in self.rows.items() if row.waits and not row.is_deleted and path[-1] in why]
@@ -457,7 +458,7 @@ class Copy:
         return dict(self.typed), set(self.deleted)
 
     def keep_backup(self):
-        self.backup = self.file + ".old", self.belief()
+        self.backup, self.laptop_of_backup = (self.file + ".old", self.belief()), self.laptop.number
         shutil.copy(self.file, self.backup[0])
 
     def restore_backup(self):
@@ -465,6 +466,8 @@ class Copy:
             BOOK.note(self, "an older file comes back, with", *{path[-1] for path, _ in self.backup[1][0]})
             shutil.copy(self.backup[0], self.file)
             self.typed, self.deleted = (each.copy() for each in self.backup[1])
+            if self.laptop_of_backup != self.laptop.number:
+                BOOK.forgotten.update(self.cell(path, "")[:2] for path, _ in self.typed if self.is_new(path))
 
     def hand_on(self):
         """A colleague goes on with a copy of the file."""
@@ -481,7 +484,8 @@ class Copy:
         self.laptop.restart()
 
     def get_new_laptop(self):
-        """The files are still there."""
+        """The files are still there. Nothing there tells what was saved of them and deleted since."""
+        self.laptop.number += 1
         shutil.rmtree(self.laptop.memory, ignore_errors=True)
         self.laptop.restart()
 

@@ -126,7 +126,7 @@ TEST_P(ForeignChanges, OfRowsThatTheTableDoesNotHaveAreTold) {
     state.instance->report->table->connection.login = database.login();
     EXPECT_EQ(state.instance->report->Update(), -1);
     EXPECT_EQ(ShrToUtf8(call.reason({})),
-              "Row 1: Somebody else changed or deleted it after it was read here. Nothing was saved.");
+              "Row 1: Somebody else has deleted it, or changed its key. Nothing was saved.");
     database.run(u"insert into notes values (1, 'cleo', 'd')"); // a client cannot wait for other people's keys
     EXPECT_EQ(state.instance->report->Update(), -1);
     EXPECT_EQ(notes(), "1|d\n2|b\n");

@@ -8,6 +8,8 @@
 #include "rf/data/nested_retrieve.h"
 #include "rf/data/patience.h"
 #include "rf/data/refused_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/column_text.h"
 #include "rf/engine/objects/columns/record_name.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/data_work.h"
@@ -354,6 +356,24 @@ std::vector<RFRefusedRow> RFUpdateDbi::noteConflicts(const RFUpdateError& error)
     return conflicts;
 }
 
+// What others have made of an item, as the table shows it: whoever reads that can choose between theirs and the one
+// here.
+static std::u16string changedItem(RFInstance& instance, int column, int row, const RFValue& found) {
+    constexpr size_t kLongest = 60;
+    const RFColumnDef& definition = instance.columns->columns[size_t(column)];
+    const RFColumnGob* const object = definition.object;
+    const std::u16string title = rfColumnTitle(instance, definition);
+    if (!object || definition.isBlob() || definition.flags.has(RFColumnFlag::binaryHex) ||
+        object->edit.has(RFEditOption::password))
+        return title;
+    RFShownText buffer;
+    const std::u16string_view text = ShrTrim(rfShownValue(instance, *object, row, found.view(), buffer));
+    const std::u16string_view line = text.substr(0, std::min(kLongest, text.find_first_of(u"\r\n")));
+    return title + (text.empty()
+                        ? std::u16string(u" (now empty)")
+                        : u" (now \"" + std::u16string(line) + (line.size() < text.size() ? u"…" : u"") + u"\")");
+}
+
 // Names the columns that others have changed, for a row that came from another copy.
 std::u16string RFUpdateDbi::contestedIn(const RFRefusedRow& refused) const {
     RFColumnTable& table = *m_report.instance.columns;
@@ -376,11 +396,24 @@ std::u16string RFUpdateDbi::contestedIn(const RFRefusedRow& refused) const {
         return cell->expected.empty() ? cell->stored && cell->stored->read() != bytes
                                       : std::ranges::count(cell->expected, rfBlobDigest(bytes)) == 0;
     };
-    std::u16string items;
-    for (int column = 1; index >= 0 && refusal && refusal->found.exists() && column < table.count(); column++)
-        if ((rows.row(index).hasOriginal(column) && isContested(column)) || isOtherBlob(column))
-            items += (items.empty() ? u"" : u", ") + rfColumnTitle(m_report.instance, table.columns[size_t(column)]);
-    return items.empty() ? refused.reason : u"Somebody else has changed " + items + u" after it was read here.";
+    if (index < 0 || !refusal)
+        return refused.reason;
+    const RFRow& row = rows.row(index);
+    if (!refusal->found.exists())
+        return row.isNew() ? refused.reason : u"Somebody else has deleted it, or changed its key.";
+    std::u16string items, others; // others count where a row is found by all of its columns
+    for (int column = 1; column < table.count(); column++) {
+        const bool isChangedHere = row.hasOriginal(column);
+        const bool isRefused = (isChangedHere && isContested(column)) || isOtherBlob(column);
+        if (!isRefused && (isChangedHere || !table.columns[size_t(column)].object || !isContested(column)))
+            continue;
+        std::u16string& names = isRefused ? items : others;
+        names += (names.empty() ? u"" : u", ") + changedItem(m_report.instance, column,
+                                                             refused.buffer == RFBufferKind::primary ? index : -1,
+                                                             refusal->found.values[size_t(column)]);
+    }
+    const std::u16string& named = items.empty() ? others : items;
+    return named.empty() ? refused.reason : u"Somebody else has changed " + named + u" after it was read here.";
 }
 
 // The user is told of one refused row at a time. When that is corrected or given up, the next update tells of the next
