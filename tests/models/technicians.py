@@ -244,7 +244,7 @@ class Book:
             name = (new or old)[NAMES[table]]
             changes = (f"{item} {old and old[item]} -> {new and new[item]}" for item in ITEMS[table])
             self.note(f"[{table}]", deed.lower(), name, *changes)
-            if deed == "INSERT" and self.had[table, name, NAMES[table]] and table != "devices":
+            if deed == "INSERT" and self.had[table, name, NAMES[table]] and table != "devices" and (table, name) not in self.forgotten:
                 self.fault("a row came twice", name)
             if deed == "DELETE" and who == "office":
                 self.look_at_deletion(table, name, old)
