@@ -132,6 +132,19 @@ TEST_P(ForeignChanges, OfRowsThatTheTableDoesNotHaveAreTold) {
     EXPECT_EQ(notes(), "1|d\n2|b\n");
 }
 
+TEST_P(ForeignChanges, ThatTheTableHasAlreadyAreNotNamed) {
+    const auto client = open(u""), server = open(u"");
+    for (const int row : {0, 2})
+        client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"new"));
+    server->report->table->updateWhere = 1;
+    database.run(u"update notes set note = case id when 1 then 'new' else 'theirs' end where id <> 2");
+    EXPECT_EQ(server->report->SetChangeBlob(changesOf(*client)), 0);
+    const ShrReasonScope saving;
+    EXPECT_EQ(server->report->Update(), -1);
+    EXPECT_EQ(ShrToUtf8(saving.reason({})),
+              "Row 3: Somebody else has changed note after it was read here. Nothing was saved.");
+}
+
 TEST_P(ForeignChanges, OfManyUnknownRowsAreToldApart) {
     constexpr int kRows = 600;
     std::u16string insert = u"insert into notes values ";

@@ -45,10 +45,19 @@ private:
         return version;
     }
     bool isOtherwise(const RFUpdatedRow& row, const RFRowVersion& found) {
-        return !found.exists() || std::ranges::any_of(m_columns, [&](int column) {
+        return !found.exists() || (!isThere(row, found) && std::ranges::any_of(m_columns, [&](int column) {
             return m_work.builder.identity.isFoundBy(row.row(), column) &&
                    !m_work.stored.isSame(column, found.values[size_t(column)], row.before(column));
-        });
+        }));
+    }
+    // Whether the database has all that was typed here, so that nobody has to choose.
+    bool isThere(const RFUpdatedRow& row, const RFRowVersion& found) {
+        const auto isChanged = [&](int column) { return row.row().hasOriginal(column); };
+        return row.buffer.GetKind() != RFBufferKind::deleted && !RFBlobStatements::areNeeded(m_work.report) &&
+               std::ranges::any_of(m_columns, isChanged) && std::ranges::all_of(m_columns, [&](int column) {
+                   return !isChanged(column) ||
+                          m_work.stored.isSame(column, found.values[size_t(column)], row.now(column));
+               });
     }
 
     RFUpdateWork& m_work;
