@@ -18,6 +18,7 @@ import multiprocessing
 import os
 import pathlib
 import random
+import re
 import shutil
 import subprocess
 import sys
@@ -426,9 +427,12 @@ class Copy:
         """As the manual advises: what a colleague has saved or deleted leaves the copy, and all else is set once more."""
         there = BOOK.names()
         BOOK.listen()
+        gone = ", ".join(re.findall(r"has deleted the row: ([^.]*)", why)).split(", ")
 
         def is_settled(path):
             table, name, _ = self.cell(path, "")
+            if name in gone:
+                return True
             if not self.rows[path].is_new:
                 return (table, name) not in there
             return (table, name) in there or table != "devices" and name in BOOK.had[table, name, NAMES[table]]
