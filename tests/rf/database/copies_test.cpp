@@ -1133,6 +1133,88 @@ TEST_P(Copies, AColleagueDeletesANewRowInWhichATriggerHasFilledInTheNote) {
     EXPECT_EQ(stored().size(), 3);
 }
 
+// A trigger has changed the name when the colleague's note was saved. That is no change of who hears of it by them.
+TEST_P(Copies, WhatATriggerHasMadeOfAColleaguesWorkIsNoChangeHere) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    execute(
+        u"create trigger tells after update of note on t begin update t set name = new.note where id = new.id; end");
+    begin();
+    put(*m_client, 0, 3, u"mine");
+    const Report colleague = openWithOurChanges();
+    for (const char16_t* const note : {u"theirs", u"later"}) {
+        EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+        EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_server)), 0);
+        put(*colleague, 0, 3, note);
+        hear(changesOf(*colleague));
+    }
+    EXPECT_FALSE(m_client->columns->primary.row(0).hasOriginal(2));
+}
+
+// Its user has not looked at the first conflict yet when others draw there, too.
+TEST_P(Copies, WhoHearsOfASecondConflictOverwritesWhatItBrings) {
+    if (GetParam().way == Way::changes) // where nobody asks the database before the first one is corrected
+        return;
+    begin();
+    m_client->columns->primary.changeBlob(0, 4, "mine");
+    for (const std::u16string_view theirs : {u"note", u"ink"}) {
+        execute(u"update t set " + std::u16string(theirs) + u" = 'theirs' where id = 1");
+        const std::shared_ptr<RFInstance> server = send();
+        EXPECT_EQ(server->report->Update(), -1);
+        hear(changesOf(*server));
+    }
+    m_client->columns->primary.changeBlob(0, 4, "agreed");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+}
+
+// Its answer got lost, and it is sent again beside a row that others have changed.
+TEST_P(Copies, WhatIsSavedAlreadyIsNotToldAmongTheConflicts) {
+    execute(u"create trigger tells after update of note on t begin update t set name = new.note where id = new.id; "
+            u"end");
+    for (const bool hasMore : {false, true}) {
+        begin();
+        put(*m_client, 2, 3, u"mine");
+        EXPECT_EQ(send()->report->Update(), 0) << m_message;
+        put(*m_client, 0, 3, u"mine");
+        if (hasMore)
+            m_client->columns->primary.changeBlob(2, 4, "later");
+        execute(u"update t set note = 'theirs' where id = 1");
+        if (GetParam().way == Way::changes)
+            m_server = open();
+        const std::shared_ptr<RFInstance> server = send();
+        const ShrReasonScope saving;
+        EXPECT_EQ(server->report->Update(), -1);
+        const std::u16string reason = saving.reason(u"");
+        EXPECT_TRUE(reason.starts_with(u"Row 1: ") && reason.find(u"Row 3") == reason.npos) << ShrToUtf8(reason);
+    }
+}
+
+// Nobody needs to see what the database has made of an item before writing there.
+TEST_P(Copies, WhatATriggerHasMadeOfANewRowIsNoConflictForAColleagueWhoTypesThere) {
+    execute(u"create trigger fills after insert on t begin update t set note = coalesce(lower(note), 'open') where "
+            u"id = new.id; end");
+    for (const bool isHandedOn : {false, true})
+        for (const int16_t where : {1, 2})
+            for (const std::u16string_view note : {u"", u"DRAFT"}) {
+                if (isHandedOn && GetParam().way == Way::fullStates)
+                    continue;
+                begin();
+                const int row = enter(*m_client, u"four");
+                if (!note.empty())
+                    put(*m_client, row, 3, note);
+                Report colleague = isHandedOn ? openWithOurChanges() : openedFrom(*m_client);
+                put(*colleague, row, 3, u"done");
+                for (int time = 0; time < 2; ++time) {
+                    const std::shared_ptr<RFInstance> server = send();
+                    server->report->table->updateWhere = where;
+                    EXPECT_EQ(server->report->Update(), 0) << m_message << where << isHandedOn << time;
+                    std::swap(m_client, colleague);
+                }
+                EXPECT_EQ(stored().count(GetParam().isNumbered ? "four done " : "7 four done "), 1);
+            }
+}
+
 // Both have drawn over the same drawing. The colleague's is saved, and this one is not.
 TEST_P(Copies, ADrawingIsNotTakenForTheColleaguesThatIsSaved) {
     if (GetParam().way == Way::fullStates)

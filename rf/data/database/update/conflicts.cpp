@@ -17,7 +17,8 @@ public:
     // False when there is none.
     bool note(const RFUpdatedRow& row, bool isToBlame) {
         const std::optional<RFRowOrigin>& origin = m_rows.ledger.account(row.row().id).origin;
-        if (!origin || row.row().isNew() || !row.row().isUnsaved() || origin->changes != row.row().changes)
+        if (!origin || row.row().isNew() || !row.row().isUnsaved() || origin->changes != row.row().changes ||
+            m_work.alreadyThere.contains(row.row().id))
             return false;
         std::optional<RFRowVersion> found = read(row);
         if (!found || !(isToBlame || m_rows.ledger.isRefused(row.row()) || isOtherwise(row, *found)))
@@ -45,19 +46,10 @@ private:
         return version;
     }
     bool isOtherwise(const RFUpdatedRow& row, const RFRowVersion& found) {
-        return !found.exists() || (!isThere(row, found) && std::ranges::any_of(m_columns, [&](int column) {
+        return !found.exists() || std::ranges::any_of(m_columns, [&](int column) {
             return m_work.builder.identity.isFoundBy(row.row(), column) &&
                    !m_work.stored.isSame(column, found.values[size_t(column)], row.before(column));
-        }));
-    }
-    // Whether the database has all that was typed here, so that nobody has to choose.
-    bool isThere(const RFUpdatedRow& row, const RFRowVersion& found) {
-        const auto isChanged = [&](int column) { return row.row().hasOriginal(column); };
-        return row.buffer.GetKind() != RFBufferKind::deleted && !RFBlobStatements::areNeeded(m_work.report) &&
-               std::ranges::any_of(m_columns, isChanged) && std::ranges::all_of(m_columns, [&](int column) {
-                   return !isChanged(column) ||
-                          m_work.stored.isSame(column, found.values[size_t(column)], row.now(column));
-               });
+        });
     }
 
     RFUpdateWork& m_work;

@@ -115,12 +115,7 @@ private:
                 if (!written.empty() && written[size_t(key)].type() != RFValueType::none)
                     m_rows.setOriginal(row.row(), key, written[size_t(key)]);
         }
-        RFEarlierItems earlier = account.earlier;
-        for (int column = 1; !saved.isNews() && column < int(written.size()); column++)
-            if (written[size_t(column)].type() != RFValueType::none && row.row().hasOriginal(column) &&
-                rfIsSetBy(account.origin->label.copy, account.authors, column))
-                earlier.values.emplace_back(column, written[size_t(column)]);
-        learnValues(row, earlier, saved);
+        learnValues(row, account.earlier, saved);
     }
 
     // The database does not have the row. A deletion is done then, and any other change inserts it again.
@@ -486,11 +481,12 @@ private:
                 return m_work.stored.isSame(column, found.values[i], value);
             };
             const bool isAsBefore = isFound(row.before(column)), isThere = isFound(row.now(column));
-            const bool wasSent = std::ranges::any_of(sentIn(column, earlier), isFound);
+            const bool wasSent =
+                std::ranges::any_of(sentIn(column, earlier), isFound) || saved.isSeen(column, found.values[i], earlier);
             const bool isMade = !row.row().hasOriginal(column) && saved.isMade(column, found.values[i]);
             const bool wasSaved = !isDeletion && isSaved(row, column, saved, isAsBefore);
             isDone &= isMade || wasSaved || isThere || !(row.row().hasOriginal(column) || wasSent);
-            if (!isAsBefore && (isMade || wasSaved || isThere || wasSent))
+            if (!isAsBefore && (wasSaved || isThere || wasSent))
                 known.emplace_back(column, found.values[i]);
             if (isThere || !(isMade || wasSaved))
                 continue;

@@ -1,6 +1,7 @@
 #include "rf/data/database/update/made_values.h"
 
 #include "rf/engine/definition/doubts.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/store/row_identity.h"
 #include "runtime/text/guess.h"
 #include "runtime/text/text.h"
@@ -73,8 +74,10 @@ RFUpdateFailure RFMadeValues::takeAll(const RFUpdatedRow& row, const std::vector
 
 void RFMadeValues::take(const RFUpdatedRow& row, int column, const RFValueView& value) {
     const RFValueView before = row.now(column);
-    if (before.isNull() ? !value.isNull() : value.isNull() || !m_work.stored.isSame(column, before, value))
-        m_work.journal.replace(row, column, value);
+    if (before.isNull() ? value.isNull() : !value.isNull() && m_work.stored.isSame(column, before, value))
+        return;
+    m_work.columns.rows().ledger.itemIsMade(row.row(), column, before, value);
+    m_work.journal.replace(row, column, value);
 }
 
 // Whether a column belongs to the updated table: an update may write it, its name in the definition has the table's

@@ -349,8 +349,10 @@ std::vector<RFRefusedRow> RFUpdateDbi::noteConflicts(const RFUpdateError& error)
     if (!isForSender || error.tellsEverything || !hasOthersRows || !begin())
         return {};
     std::vector<RFRefusedRow> conflicts;
+    rfLearnWhatIsSaved(m_attempt->work, m_asksAll); // which is no conflict
     for (const RFUpdatedRow& row : rfNoteConflicts(m_attempt->work, error))
         conflicts.push_back({row.buffer.GetKind(), row.row().id});
+    m_attempt->undo();
     m_attempt.reset();
     m_context.isOwn() ? ShrDbRollback(*m_context) : ShrDbRollbackToSavepoint(*m_context);
     return conflicts;

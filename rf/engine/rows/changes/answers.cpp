@@ -164,7 +164,7 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
         if (m_merged.travels(column) && !isAsSent && isNew)
             m_merged.putNewItem(place, column, item);
         else if (m_merged.travels(column) && !isAsSent)
-            m_merged.putItem(place, column, item.value, place.stored(column));
+            m_merged.putItem(place, column, item.value, item.original ? RFValue(place.stored(column)) : item.value);
         const bool isThere =
             m_merged.travels(column) ? rfIsSameValue(item.value, place.now(column)) : takeBlob(place, record, column);
         if (const auto author = record.notes.authors.find(column); isThere && author != record.notes.authors.end())
@@ -230,9 +230,12 @@ void RFAnswers::hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record) 
     const RFRowAccount& account = m_ledger.account(own.number);
     if (!place && account.isGone) // a new one, which others have made theirs since: it stays in the table
         m_ledger.openAccount(own.number).savers = RFOtherSavers::none;
-    if (!place || own.version <= std::max(account.answered, account.replaced))
+    if (!place)
         return;
     RFRow& row = place.row();
+    const bool isStillRefused = account.refused == row.changes; // and others may have changed more since
+    if (own.version < std::max(account.answered, account.replaced) + !isStillRefused)
+        return;
     const bool isUnwanted = place.buffer == &m_merged.table.deleted;
     if (record.isDeleted()) { // by somebody else
         if (isUnwanted)

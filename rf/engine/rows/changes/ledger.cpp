@@ -52,7 +52,10 @@ void noteValues(RFReceipts::Receipt& receipt, const RFRow& row, const RFRowAccou
         if (rfTravels(types[size_t(column)]) && (receipt.isNew || isOfSender))
             receipt.written[size_t(column)] = row.item(column).view(types[size_t(column)]);
     }
-    if (isAsItCame && RFRowIdentity(table).comparesUnchanged()) // so that nobody can have changed them since
+    for (const auto& [column, made] : account.made)
+        receipt.made[column] = RFReceipts::digestForMark({made.first, made.second});
+    const bool isInserted = receipt.isNew && row.isNew();
+    if (isAsItCame && (isInserted || RFRowIdentity(table).comparesUnchanged())) // nobody else can have changed them
         for (const int column : account.filledIn)
             receipt.made[column] = RFReceipts::digestForMark({RFValue(row.item(column).view(types[size_t(column)]))});
 }
@@ -88,16 +91,6 @@ const RFValue* RFEarlierItems::before(int column, const RFValueView& now) const 
         return each.first == column && !rfIsSameValue(each.second, now);
     });
     return last == values.rend() ? nullptr : &last->second;
-}
-
-std::optional<RFValue> RFEarlierItems::baseOf(int column, const RFValueView& now, const RFValue& stored,
-                                              bool isNews) const {
-    if (!isNews)
-        return stored;
-    const RFValue* const earlier = before(column, now);
-    if (!earlier)
-        return std::nullopt;
-    return has(column, stored) ? stored : *earlier;
 }
 
 RFRowLedger::~RFRowLedger() {
@@ -206,6 +199,12 @@ std::map<int, RFItemAuthor> RFRowLedger::authorsOf(const RFRow& row) {
 void RFRowLedger::itemIsFilledIn(const RFRow& row, int column) {
     if (const auto account = m_accounts.find(row.id); account != m_accounts.end())
         account->second.filledIn.insert(column);
+}
+
+void RFRowLedger::itemIsMade(const RFRow& row, int column, const RFValueView& given, const RFValueView& made) {
+    const bool isSet = row.isNew() ? !given.isNull() : row.hasOriginal(column);
+    if (const auto account = m_accounts.find(row.id); isSet && account != m_accounts.end())
+        account->second.made[column] = {RFValue(given), RFValue(made)};
 }
 
 void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {

@@ -55,9 +55,6 @@ struct RFEarlierItems {
     bool has(int column, const RFValueView& value) const;
     // What the item held before its user changed it, since others were first told of the row.
     const RFValue* before(int column, const RFValueView& now) const;
-    // The value on which a change rests when the database has this one, which may be news for the sender. Nothing when
-    // there is no change: the sender had the item like that when others were first told of it.
-    std::optional<RFValue> baseOf(int column, const RFValueView& now, const RFValue& stored, bool isNews) const;
 };
 
 // A row as it was sent, and which of its items had been set by then since it was last known to be saved.
@@ -171,6 +168,7 @@ public:
     void rowChanges(RFRow&); // to be called before the row changes
     void itemIsSet(const RFRow&, int column);
     void itemIsFilledIn(const RFRow&, int column); // by the database, while the row is saved; nobody had set it
+    void itemIsMade(const RFRow&, int column, const RFValueView& given, const RFValueView& made); // of what was set
     void rowIsSaved(const RFRow&);
     void deletionIsSaved(const RFRow&);
     void rowLeaves(const RFRow&);

@@ -105,11 +105,6 @@ uint64_t rfNameOfItem(uint64_t author, int column) {
     return author + rfNameOfVersion(column);
 }
 
-bool rfIsSetBy(uint64_t copy, const std::map<int, RFItemAuthor>& authors, int column) {
-    const auto author = authors.find(column);
-    return author == authors.end() || author->second.copy == rfCopyDigest(copy);
-}
-
 uint64_t RFReceipts::process() {
     static std::mutex mutex;
     static std::pair<pid_t, uint64_t> named;

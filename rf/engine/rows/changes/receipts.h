@@ -26,8 +26,6 @@ uint64_t rfCopyDigest(uint64_t name);
 // all of them, by its number alone.
 uint64_t rfNameOfVersion(int32_t version);
 uint64_t rfNameOfItem(uint64_t author, int column);
-// Whoever has set an item knew what that copy had sent before. A colleague whose changes it hands on did not.
-bool rfIsSetBy(uint64_t copy, const std::map<int, RFItemAuthor>& authors, int column);
 
 // A map that keeps only the newest entries.
 template <typename Key, typename Value, size_t kMost>

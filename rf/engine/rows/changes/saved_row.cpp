@@ -64,6 +64,14 @@ std::optional<int64_t> RFSavedRow::madeOf(int column) const {
     return made == m_receipt->made.end() ? std::nullopt : std::optional(made->second);
 }
 
+bool RFSavedRow::isSeen(int column, const RFValueView& value, const RFEarlierItems& earlier) const {
+    return isMade(column, value) || std::ranges::any_of(earlier.values, [&](const auto& each) {
+               return each.first == column &&
+                      (rfIsSameValue(each.second, value) ||
+                       madeOf(column) == RFReceipts::digestForMark({each.second, RFValue(value)}));
+           });
+}
+
 bool RFSavedRow::isNumberKnown(const RFColumnTable& table,
                                const std::function<RFValueView(int column)>& valueOf) const {
     for (int column = 1; column < int(written().size()); column++)
@@ -89,15 +97,16 @@ void rfBecomeStored(const RFColumnTable& table, std::vector<RFItemRecord>& items
         const RFValue& known = stored[size_t(column)];
         const bool isNumber = definition.flags.has(RFColumnFlag::identity);
         const bool isFoundBy = isNumber || rfIsKey(definition);
-        const bool isSeen = earlier.has(column, known) || saved.isMade(column, known); // by nobody else
+        const bool isSeen = saved.isSeen(column, known, earlier);
         if (isUnseen && !isFoundBy && item.value.type() != RFValueType::none && !isSeen) {
             item.original.reset();
             continue;
         }
-        const std::optional<RFValue> base = earlier.baseOf(column, item.value, known, isNews);
-        if (rfIsFilledIn(definition, item, true) || isNumber || !base)
+        // Without a change, the sender had the item like that when others were first told of it.
+        const RFValue* const before = earlier.before(column, item.value);
+        if (rfIsFilledIn(definition, item, true) || isNumber || (isNews && !before))
             item = {known, std::nullopt, std::move(item.blob)};
         else if (item.original || !rfIsSameValue(item.value, known))
-            item.original = base;
+            item.original = isNews && !isSeen ? *before : known;
     }
 }

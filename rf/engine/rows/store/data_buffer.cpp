@@ -205,13 +205,12 @@ void RFDataBuffer::settleRow(int index) {
             m_store->ledger.deletionIsSaved(row);
         return DestroyRow(index);
     }
-    if (row.isModified() || m_store->written.has(row.id)) { // a new row that nobody has filled was not saved
-        row.flags.set(RFRowFlag::isNew, false);
-        for (int column = 1; column < m_table.count(); column++)
-            if (RFBlobCell* cell = blobCellOf(m_table, row, column))
-                cell->isChanged = false;
-    }
+    const bool isSaved = row.isModified() || m_store->written.has(row.id); // and no new row that nobody has filled
+    for (int column = 1; isSaved && column < m_table.count(); column++)
+        if (RFBlobCell* cell = blobCellOf(m_table, row, column))
+            cell->isChanged = false;
     setRowStatus(index, RFRowStatus::notModified);
+    row.flags.set(RFRowFlag::isNew, row.isNew() && !isSaved);
 }
 
 void RFDataBuffer::setColumnModified(int index, int column, bool isModified) {
