@@ -263,6 +263,7 @@ class Person:
         self.name, self.requests, self.answers, self.copy = name, [], [], None
         self.refused = set()  # titles of rows that nobody has set since
         self.found = {}  # by titles, the ink that the office may have had when the row was refused
+        self.taken = set()  # titles of rows that a colleague has changed
         self.left = set()  # titles of rows that were given up here: somebody may change them before that is sent
         self.begin()
         self.morning(None)
@@ -461,6 +462,7 @@ class Person:
         self.typed = {key: text for key, text in self.typed.items() if key[0] in self.titles() or other.name not in WORLD.deleters[key[0]]}
         self.typed.update({key: text for key, text in other.typed.items() if key[0][0] == "J" or self.name not in WORLD.deleters[key[0]]})
         self.deleted |= other.deleted
+        self.taken |= other.touched()
         for (title, item), texts in other.seen.items():  # of other rows nothing comes, and ink only when it was changed
             if title in other.touched() and (item != "ink" or (title, item) in other.typed):
                 self.seen[title, item] |= texts
@@ -472,7 +474,7 @@ class Person:
             return self.save_file(reasons)
         for _ in range(times * bool(request)):
             copy, why = self.office.save(request, {*self.typed.values()})
-            check("somebody is refused without a reason", [why] * bool(why and not reasons))
+            check("somebody is refused without a reason", self.needless(why, reasons))
             self.refused |= self.touched() & named_in(why)
             self.hear(why or "")
             way = f"sent{FORMS[type(request)]}, {f'and refused: {why}' if why else 'and saved'}"
@@ -506,17 +508,23 @@ class Person:
     def save_file(self, reasons):
         WORLD.connected(self.copy)
         why = rf.rfGetFailure() if self.copy.Update(0, 0) != 0 else None
-        check("somebody is refused without a reason", [why] * bool(why and not reasons))
+        check("somebody is refused without a reason", self.needless(why, reasons))
         self.hear(why or "")
         self.deleted &= WORLD.table.keys()  # the same row may still come from another machine that has it as a new one
         self.open(self.state())
         return f"the file is saved{f', and refused: {why}{self.mend(why, None)}' if why else ''}"
 
+    def needless(self, why, reasons):
+        """Each row that is named needs a reason of its own."""
+        named = named_in(why) & (self.touched() | self.left)
+        return [why] * bool(why and not (reasons and named <= reasons))
+
     def reasons(self):
         """Rows that the table may refuse: they break a rule, or have something that this copy has not shown, or are gone."""
         rows = self.touched() | self.left
         unseen = [title for title in rows for item, text in WORLD.table.get(title, {}).items()
-                  if is_typed(text) and text not in self.seen[title, item]]
+                  if is_typed(text) and text not in self.seen[title, item] and WORLD.where and
+                  ((WORLD.where == 1 and item != "ink") or (title, item) in self.typed or title in self.deleted | self.left)]
         unseen += [title for (title, item), text in self.typed.items()  # what a colleague has handed on rests on what they were shown
                    if is_typed(found := WORLD.table.get(title, {}).get(item)) and found not in {text, *WORLD.shown[text]}]
         # No other machine can know that a trigger has made a stamp, and nobody else.
@@ -524,8 +532,12 @@ class Person:
         unseen += [title for title in self.deleted for text in WORLD.table.get(title, {}).values()
                    if is_typed(text) and text not in WORLD.unwanted[title]]
         gone = [title for title in rows if title in WORLD.gone or title[0] in WORLD.deleters[title]]
-        doubts = [title for title, item in self.typed if item == "title" and title in WORLD.table]
-        return unseen + gone + doubts + list(self.refused & rows) + [text for text in self.typed.values() if "bad" in text] + [1] * bool(WORLD.held)
+        doubts = [title for title, item in self.typed if item == "title" and title in WORLD.table] if WORLD.is_far else []
+        # The office does not show the row any more, unless that is by the work of who has sent it.
+        hidden = [title for title in rows if WORLD.hides_done and (work := WORLD.table.get(title, {}).get("work") or "").endswith("done")
+                  and (work[0] != self.name or title in self.taken)]
+        bad = [title for (title, _), text in self.typed.items() if "bad" in text]
+        return rows if WORLD.held else {*unseen, *gone, *doubts, *hidden, *bad, *(self.refused & rows)}
 
     def hear(self, why):
         """What was committed meanwhile may be the reason, or what the office has written in a transaction that is not over. Until
@@ -570,6 +582,7 @@ class Person:
             return "an earlier answer comes, or not"
         for title, inks in found.items():
             self.seen[title, "ink"] |= inks
+        self.refused |= found.keys() & self.touched()  # what was set before does not count as an answer to that
         return "an earlier answer comes"
 
     def again(self, rnd):
@@ -632,6 +645,7 @@ def day(world, deeds):
             world.way.append(f"{name}: {deed}")
             if deed == "night":
                 world.settle()
+                world.look()
                 world.way[-1] = "all programs end, and start anew"
                 break
             world.way[-1] = f"{name}: {getattr(world.people[name], deed)(random.Random(number))}"
