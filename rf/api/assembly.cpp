@@ -136,9 +136,8 @@ constexpr RFStoredPart kStoredParts[] = {
     kStoredNestedReports,
 };
 
-constexpr RFDataAccess kDataAccess = {rfRetrieveRows, rfRetrieveMoreRows, rfCancelRetrieve,
-                                      rfUpdateRows,   rfReselectOneRow,   rfFindGoneRows,
-                                      rfSelectKeys,   rfReplaceSelect,    rfRetrieveChild};
+constexpr RFDataAccess kDataAccess = {rfRetrieveRows,   rfRetrieveMoreRows, rfCancelRetrieve, rfUpdateRows,
+                                      rfReselectOneRow, rfFindGoneRows,     rfReplaceSelect,  rfRetrieveChild};
 
 constexpr RFUserQuestions kQuestions = {
     rfRetrievalArgumentsDialog,

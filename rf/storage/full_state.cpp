@@ -142,9 +142,7 @@ std::vector<std::u16string> findStrangers(RFInstance& own, RFInstance& copy) {
     std::vector<std::u16string> strangers;
     if (unknown.empty())
         return strangers;
-    const std::vector<bool> areGone = own.extensions.data.findGoneRows(*own.report, keys);
-    if (std::ranges::count(areGone, false) > 0)
-        known.askAgain(*own.columns);
+    const std::vector<bool> areGone = known.findGone(*own.columns, keys);
     for (size_t i = 0; i < unknown.size(); i++) {
         const auto [buffer, index] = unknown[i];
         RFRow& row = buffer->row(index);

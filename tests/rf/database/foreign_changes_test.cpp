@@ -162,6 +162,20 @@ TEST_P(ForeignChanges, OfManyUnknownRowsAreToldApart) {
     EXPECT_NE(reason.find("Somebody else has changed or deleted the row: 2, 4, 5, 6, 8, 9,"), reason.npos) << reason;
 }
 
+// The first row cannot be read any more, which nobody notices who asks for the second one alone.
+TEST_P(ForeignChanges, OfARowThatCameIntoTheSelectAskForNoOther) {
+    database.run(u"alter table notes add weight bigint default 1");
+    const auto server = open(u"where owner = 'ann'"), client = open(u"");
+    server->events.handler = nullptr; // who hears the select may change it
+    server->report->table->source = u"select id, note, abs(weight) from notes where owner = 'ann' order by id";
+    client->columns->primary.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"new"));
+    database.run(u"update notes set owner = 'ann' where id = 2;"
+                 u"update notes set weight = -9223372036854775808 where id = 1");
+    EXPECT_EQ(server->report->SetChangeBlob(changesOf(*client)), 0);
+    EXPECT_EQ(server->report->Update(), 0);
+    EXPECT_EQ(notes(), "1|a\n2|new\n3|c\n");
+}
+
 // By a client that says that a new row with such a key may be saved already, by a process that has ended. It may even
 // know what stands there.
 TEST_P(ForeignChanges, ReachNoOtherRowAsANewOne) {

@@ -19,9 +19,11 @@
 #include "rf/engine/rows/store/row_identity.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/select/sql_text.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 namespace {
 
@@ -231,74 +233,127 @@ Answer reselect(RFRowframe& report, int row, bool tellsIfGone) {
     }
 }
 
+// Looks for rows by their keys.
+class RowSearch {
+public:
+    RowSearch(RFRowframe& owner, CVTransaction& transaction, const std::vector<RFKeyValues>& rows)
+        : m_owner(owner), m_table(*owner.instance.columns), m_transaction(transaction), m_rows(rows),
+          m_keys(RFRowIdentity(m_table).keys), m_stored(owner, transaction), m_runner(transaction) {}
+
+    std::vector<bool> findGone() {
+        std::vector<bool> areGone(m_rows.size());
+        for (size_t next = 0; next < m_rows.size();) {
+            std::vector<size_t> asked;
+            std::u16string fields, where;
+            for (; next < m_rows.size() && asked.size() < kAtOnce; next++)
+                if (const auto condition = conditionOf(m_rows[next])) {
+                    fields += (asked.empty() ? u"" : u", ") + (u"max(CASE WHEN " + *condition + u" THEN 1 ELSE 0 END)");
+                    where += (asked.empty() ? u" WHERE " : u" OR ") + *condition;
+                    asked.push_back(next);
+                }
+            if (asked.empty())
+                continue;
+            std::u16string sql = u"SELECT " + fields + u" FROM " + m_stored.table + where;
+            if (m_transaction.connection->isWorking())
+                sql.append(u" ").append(m_stored.lockToReadNow());
+            const auto found =
+                m_runner.find(sql, {}, std::vector<ShrDbWanted>(asked.size(), {RFValueType::longInteger}));
+            for (size_t i = 0; found.succeeded() && i < asked.size(); i++)
+                areGone[asked[i]] = found.values[i].view().asNumber() != 1; // nothing at all when no row was found
+        }
+        return areGone;
+    }
+
+    // A host that hears the select may change it, and a user adds to it.
+    void findSelected(const std::function<void(const RFKeyValues&)>& tell) {
+        const RFInstance& instance = m_owner.instance;
+        if (!canSelect(m_owner) || rfDerivationOf(instance) || rfPromptsForCriteria(instance) ||
+            rfHostHearsStatements(instance))
+            return;
+        const auto sql = rfRetrieveBuildSql(instance, m_transaction);
+        const bool isPlain = sql && ShrSqlWorkOf(sql->text) == ShrSqlWork::none;
+        auto statement = isPlain ? ShrDbPrepare(m_transaction, sql->text) : nullptr;
+        const std::vector<ShrDbColumn> result = statement ? statement->describe() : std::vector<ShrDbColumn>();
+        const auto match = rfMatchColumns(m_table, result, *m_transaction.connection);
+        if (!match)
+            return;
+        std::vector<ShrDbWanted> wanted(match->targets.size());
+        std::map<int, size_t> places; // in the result
+        for (size_t i = 0; i < wanted.size(); ++i)
+            if (std::ranges::count(m_keys, match->targets[i]) > 0) {
+                wanted[i] = rfWantedFor(m_table.columns[size_t(match->targets[i])]);
+                places[match->targets[i]] = i;
+            }
+        if (places.size() != m_keys.size())
+            return;
+        if (auto narrow = selectOfRows(sql->text, result, places))
+            statement = std::move(narrow);
+        statement->fetchAs(wanted);
+        const auto valueOf = [&](int key) { return statement->row()[places.at(key)]; };
+        for (bool isRead = statement->execute(sql->values); isRead && statement->fetch();)
+            tell(valueOf);
+    }
+
+private:
+    static constexpr size_t kAtOnce = 250;
+
+    std::optional<std::u16string> conditionOf(const RFKeyValues& row) {
+        return conditionFor(m_keys, row, m_stored, m_runner, RFStoredColumns::Match::byMeaning);
+    }
+
+    // The same select for the wanted rows alone. None when it calls their keys otherwise than the table does, or has
+    // two columns of one name; and many rows are read as quickly with all others.
+    std::unique_ptr<ShrDbStatement> selectOfRows(std::u16string_view select, const std::vector<ShrDbColumn>& result,
+                                                 const std::map<int, size_t>& places) {
+        std::set<std::u16string> names;
+        for (const ShrDbColumn& column : result)
+            names.insert(ShrLower(column.name));
+        const auto isNamed = [&](const std::pair<int, size_t>& key) {
+            return m_stored.writer.isNameOf(m_table.columns[size_t(key.first)].databaseName, result[key.second].name);
+        };
+        if (m_rows.size() > kAtOnce || names.size() < result.size() || !std::ranges::all_of(places, isNamed))
+            return nullptr;
+        std::u16string sql = u"SELECT * FROM (" + ShrSqlOpenEnded(select) + u") known";
+        for (const RFKeyValues& row : m_rows) {
+            const auto condition = conditionOf(row);
+            if (!condition)
+                return nullptr;
+            sql.append(&row == m_rows.data() ? u" WHERE " : u" OR ").append(*condition);
+        }
+        auto statement = ShrDbPrepare(m_transaction, sql);
+        return statement && statement->describe().size() == result.size() ? std::move(statement) : nullptr;
+    }
+
+    RFRowframe& m_owner;
+    const RFColumnTable& m_table;
+    CVTransaction& m_transaction;
+    const std::vector<RFKeyValues>& m_rows;
+    const std::vector<int> m_keys;
+    RFStoredColumns m_stored;
+    RFStatementRunner m_runner;
+};
+
 } // namespace
 
 int rfReselectOneRow(RFRowframe& report, int row) {
     return reselect(report, row, true).result;
 }
 
-std::vector<bool> rfFindGoneRows(RFRowframe& report, const std::vector<RFKeyValues>& rows) {
-    std::vector<bool> areGone(rows.size());
+std::vector<bool> rfFindGoneRows(RFRowframe& report, const std::vector<RFKeyValues>& rows,
+                                 const std::function<void(const RFKeyValues&)>& tellSelected) {
     RFRowframe& owner = report.rowOwner();
     const std::vector<int> keys = RFRowIdentity(*owner.instance.columns).keys;
     if (rows.empty() || keys.empty() || owner.table->updateTable.empty() ||
         !rfConnectedReport(owner).table->connection.hasDatabase())
-        return areGone;
+        return std::vector<bool>(rows.size());
     const RFDbContext context = RFDbContext::open(owner);
     if (!context)
-        return areGone;
-    RFStoredColumns stored(owner, *context);
-    RFStatementRunner runner(*context);
-    for (size_t next = 0; next < rows.size();) {
-        constexpr size_t kAtOnce = 250;
-        std::vector<size_t> asked;
-        std::u16string fields, where;
-        for (; next < rows.size() && asked.size() < kAtOnce; next++)
-            if (const auto condition =
-                    conditionFor(keys, rows[next], stored, runner, RFStoredColumns::Match::byMeaning)) {
-                fields += (asked.empty() ? u"" : u", ") + (u"max(CASE WHEN " + *condition + u" THEN 1 ELSE 0 END)");
-                where += (asked.empty() ? u" WHERE " : u" OR ") + *condition;
-                asked.push_back(next);
-            }
-        if (asked.empty())
-            continue;
-        std::u16string sql = u"SELECT " + fields + u" FROM " + stored.table + where;
-        if (context->connection->isWorking())
-            sql.append(u" ").append(stored.lockToReadNow());
-        const auto found = runner.find(sql, {}, std::vector<ShrDbWanted>(asked.size(), {RFValueType::longInteger}));
-        for (size_t i = 0; found.succeeded() && i < asked.size(); i++)
-            areGone[asked[i]] = found.values[i].view().asNumber() != 1; // nothing at all when no row was found
-    }
+        return std::vector<bool>(rows.size());
+    RowSearch search(owner, *context, rows);
+    std::vector<bool> areGone = search.findGone();
+    if (std::ranges::count(areGone, false) > 0)
+        search.findSelected(tellSelected);
     return areGone;
-}
-
-// A host that hears the select may change it, and a user adds to it.
-void rfSelectKeys(RFRowframe& report, const std::function<void(const RFKeyValues&)>& tell) {
-    RFRowframe& owner = report.rowOwner();
-    const RFColumnTable& table = *owner.instance.columns;
-    const std::vector<int> keys = RFRowIdentity(table).keys;
-    if (!canSelect(owner) || !rfConnectedReport(owner).table->connection.hasDatabase() || keys.empty() ||
-        rfDerivationOf(owner.instance) || rfPromptsForCriteria(owner.instance) || rfHostHearsStatements(owner.instance))
-        return;
-    const RFDbContext context = RFDbContext::open(owner);
-    const auto sql = context ? rfRetrieveBuildSql(owner.instance, *context) : std::nullopt;
-    const bool isPlain = sql && ShrSqlWorkOf(sql->text) == ShrSqlWork::none;
-    const auto statement = isPlain ? ShrDbPrepare(*context, sql->text) : nullptr;
-    const auto match =
-        statement ? rfMatchColumns(table, statement->describe(), *context->connection) : std::optional<RFColumnMatch>();
-    if (!match)
-        return;
-    std::vector<ShrDbWanted> wanted(match->targets.size());
-    std::map<int, size_t> places; // in the result
-    for (size_t i = 0; i < wanted.size(); ++i)
-        if (std::ranges::count(keys, match->targets[i]) > 0) {
-            wanted[i] = rfWantedFor(table.columns[size_t(match->targets[i])]);
-            places[match->targets[i]] = i;
-        }
-    statement->fetchAs(wanted);
-    const auto valueOf = [&](int key) { return statement->row()[places.at(key)]; };
-    for (bool isRead = places.size() == keys.size() && statement->execute(sql->values); isRead && statement->fetch();)
-        tell(valueOf);
 }
 
 RFRowNow rfReadRowAnew(RFRowframe& report, int row) {

@@ -4,8 +4,8 @@
 #include "rf/engine/report/above/data_source.h"
 
 int rfReselectOneRow(RFRowframe&, int row);
-std::vector<bool> rfFindGoneRows(RFRowframe&, const std::vector<RFKeyValues>&);
-void rfSelectKeys(RFRowframe&, const std::function<void(const RFKeyValues&)>& tell);
+std::vector<bool> rfFindGoneRows(RFRowframe&, const std::vector<RFKeyValues>&,
+                                 const std::function<void(const RFKeyValues&)>& tellSelected);
 // The result of reading a row for a user, who gets no message if the row was deleted in the database.
 enum class RFRowNow {
     read,

@@ -102,10 +102,10 @@ struct RFDataAccess {
     int (*cancelRetrieve)(RFRowframe&);
     int (*update)(RFRowframe&, bool resetsStatus, bool acceptsText);
     int (*reselectRow)(RFRowframe&, int row);
-    // Which rows the table does not have, be they some that the select leaves out. None when nobody can tell.
-    std::vector<bool> (*findGoneRows)(RFRowframe&, const std::vector<RFKeyValues>&);
-    // Tells the keys that the select gives now. None when only a retrieve can tell.
-    void (*selectKeys)(RFRowframe&, const std::function<void(const RFKeyValues&)>& tell);
+    // Which rows the table does not have. None when nobody can tell. Also tells the keys of those that the select gives
+    // now, and perhaps of others; none when only a retrieve can tell.
+    std::vector<bool> (*findGoneRows)(RFRowframe&, const std::vector<RFKeyValues>&,
+                                      const std::function<void(const RFKeyValues&)>& tellSelected);
     int (*setSelect)(RFRowframe&, std::u16string_view select);
     void (*retrieveChild)(RFInstance&); // a nested report, for the row of its parent that it shows
 };

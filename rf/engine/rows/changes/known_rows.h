@@ -5,6 +5,7 @@
 #include "rf/engine/rows/store/column_table.h"
 
 #include <functional>
+#include <unordered_map>
 #include <unordered_set>
 
 class RFKnownRows { // among the states of a report
@@ -18,8 +19,11 @@ public:
     bool areRetrieved() const { return m_areRetrieved; }
     bool areRetrievedAfter(uint64_t receipt) const { return m_areRetrieved && receipt != 0 && receipt <= m_receipt; }
     bool has(RFColumnTable&, const StoredValues&);
-    // Rows may have come into the select since the report has retrieved.
-    void askAgain(RFColumnTable&);
+    // Which of these rows the database does not have. Others may have come into the select since the report has
+    // retrieved, and are known then.
+    std::vector<bool> findGone(RFColumnTable&, const std::vector<StoredValues>&);
+    void readKeys(RFColumnTable&);
+    int32_t idOf(size_t key) const; // as readKeys has found it last
     // An editing copy says that the database has this row.
     void noteClaimed(const RFRow& row) {
         if (m_areRetrieved)
@@ -32,7 +36,11 @@ public:
 private:
     bool m_areRetrieved = false;
     uint64_t m_receipt = 0;
-    std::unordered_set<size_t> m_keys;     // once somebody asked for another row than the one with its id
+    // The ids of rows by their keys, once somebody asked for another row than the one with its id. Some have had their
+    // keys before, and 0 stands for those that are not here.
+    std::unordered_map<size_t, int32_t> m_keys;
     std::unordered_set<int32_t> m_claimed; // by their ids
-    uint32_t m_rowChanges = 0;             // of the report, when they were collected
+    uint32_t m_rowChanges = 0;             // of the report, when the keys were read
+    uint64_t m_life = 0;                   // of the rows that there were then
+    int32_t m_lastRow = 0;
 };

@@ -50,6 +50,7 @@ public:
             else
                 take(record);
         }
+        askForUnknown();
         if (m_message.isSound)
             undoGivenUp();
         noteWhoSaves();
@@ -57,7 +58,6 @@ public:
         m_ledger.hearsRefusals = !m_isUnnamed;
         m_answers.dropTwins();
         m_merged.finish();
-        answerForUnknown();
         tellRefused();
         return m_refused.empty();
     }
@@ -222,7 +222,7 @@ private:
         const bool mayBeStrange = isMade && !isNew && !isInserted && m_knownRows.areRetrieved();
         const bool isSelected = mayBeStrange && m_knownRows.has(m_table, storedIn(record));
         if (mayBeStrange && !isSelected && !saved.hasKeyOf(m_table, storedIn(record)))
-            return m_unknown.push_back(&record);
+            return m_unknown.push_back({m_target, &record});
         if (isMade)
             place = m_merged.add(*m_target);
         if (isMade && !isNew && !isSelected)
@@ -280,18 +280,19 @@ private:
     // Who has retrieved knows which rows there are.
     bool isMissing(const RFRowRecord& record) { return m_knownRows.areRetrieved() && !findStored(record); }
 
-    // The table may have a row that was not retrieved here. If not, a deletion was done before, or by somebody else.
-    void answerForUnknown() {
-        if (m_unknown.empty())
-            return;
-        RFInstance& instance = m_table.instance;
+    // The table may have a row that was not retrieved here, and that may be in the select by now. If not, a deletion
+    // was done before, or by somebody else.
+    void askForUnknown() {
         std::vector<Values> keys;
-        for (const RFRowRecord* const record : m_unknown)
+        for (const auto& [target, record] : m_unknown)
             keys.push_back(storedIn(*record));
-        const std::vector<bool> areGone = instance.extensions.data.findGoneRows(*instance.report, keys);
-        for (size_t i = 0; i < m_unknown.size(); i++) {
-            const RFRowRecord& record = *m_unknown[i];
-            if (!areGone[i])
+        const std::vector<bool> areGone = keys.empty() ? std::vector<bool>() : m_knownRows.findGone(m_table, keys);
+        for (size_t i = 0; i < keys.size(); i++) {
+            RFRowRecord& record = *m_unknown[i].second;
+            m_target = m_unknown[i].first;
+            if (!areGone[i] && m_knownRows.has(m_table, keys[i]))
+                take(record);
+            else if (!areGone[i])
                 refuse(record);
             else if (record.isDeleted())
                 tellDeleted(labelOf(record), record);
@@ -459,11 +460,11 @@ private:
         return {};
     }
     Place findStored(const Values& valueOf) {
-        if (m_byKey.empty())
-            for (const Place& place : retrievedRows())
-                m_byKey[RFKnownRows::keyOf(m_table, storedIn(place))] = place;
-        const auto found = m_byKey.find(RFKnownRows::keyOf(m_table, valueOf));
-        return found == m_byKey.end() ? Place() : found->second;
+        if (!std::exchange(m_areKeysRead, true))
+            m_knownRows.readKeys(m_table);
+        const size_t wanted = RFKnownRows::keyOf(m_table, valueOf);
+        const Place place = m_merged.find(m_knownRows.idOf(wanted));
+        return place && isRetrieved(place) && RFKnownRows::keyOf(m_table, storedIn(place)) == wanted ? place : Place();
     }
     // Another process may have inserted the new row, be it one that has ended since, or this one by another way to log
     // in: the database is asked when the row is to be saved. That the row was not sent before says little, for the same
@@ -493,14 +494,6 @@ private:
                 !isKnownToSender(record, column, place.stored(column)))
                 return false;
         return true;
-    }
-    std::vector<Place> retrievedRows() const {
-        std::vector<Place> places;
-        for (RFDataBuffer* buffer : m_table.buffers())
-            for (int index = 0; index < buffer->rowCount(); index++)
-                if (const Place place = {buffer, index}; isRetrieved(place))
-                    places.push_back(place);
-        return places;
     }
     bool isRetrieved(const Place& place) const { return !place.row().isNew() && !m_knownRows.isClaimed(place.row()); }
 
@@ -745,10 +738,10 @@ private:
     RFDataBuffer* m_target = nullptr;                  // where the sender has the row
     std::map<RFRowName, int32_t> m_taken;              // ids of rows that came from others
     std::unordered_map<uint64_t, uint64_t> m_ownNames; // by their digests
-    std::unordered_map<size_t, Place> m_byKey;
-    std::unordered_set<int32_t> m_heard;       // own rows that are saved now
-    std::unordered_set<int32_t> m_named;       // taken rows that the message still names
-    std::vector<const RFRowRecord*> m_unknown; // that were not retrieved here
+    bool m_areKeysRead = false;
+    std::unordered_set<int32_t> m_heard;                           // own rows that are saved now
+    std::unordered_set<int32_t> m_named;                           // taken rows that the message still names
+    std::vector<std::pair<RFDataBuffer*, RFRowRecord*>> m_unknown; // that were not retrieved here
     struct Refused {
         std::u16string_view why;
         std::optional<ShrFailureKind> kind;
@@ -797,12 +790,5 @@ void rfNoteImported(RFRowStore& rows, int32_t rowId, std::u16string_view place) 
 }
 
 bool rfTableTakeChanges(RFColumnTable& table, RFChangeMessage& message) {
-    RFKnownRows& known = table.instance.states.of<RFKnownRows>();
-    const auto isUnknown = [&](const RFRowRecord& record) {
-        return !record.isNew() && !record.isSaved() && !record.items.empty() &&
-               !known.has(table, [&](int column) { return record.items[size_t(column)].stored().view(); });
-    };
-    if (std::ranges::any_of(message.changes, isUnknown, &RFChangeMessage::Change::record))
-        known.askAgain(table);
     return ChangeMerger(table, message).run();
 }
