@@ -239,6 +239,51 @@ TEST_F(NestedParts, FollowTheirRowToItsNewKey) {
     }
 }
 
+// Other visits have the same year, and others the same number.
+TEST_F(NestedParts, FollowTheirRowWhereItsKeyHasTwoColumns) {
+    for (const char* const keyOfParts : {"", "key=yes"})
+        for (const int year : {2026, 2027}) {
+            database.run(u"DROP TABLE IF EXISTS parts; DROP TABLE IF EXISTS visits; CREATE TABLE visits (year INTEGER, "
+                         u"no INTEGER, lift TEXT, PRIMARY KEY (year, no)); CREATE TABLE parts (no INTEGER PRIMARY KEY, "
+                         u"year INTEGER, visit INTEGER, part TEXT, FOREIGN KEY (year, visit) REFERENCES visits ON "
+                         u"UPDATE CASCADE); INSERT INTO visits VALUES (2026, 1, 'tower'), (2026, 2, 'museum'), "
+                         u"(2027, 1, 'bridge'); INSERT INTO parts VALUES (1, 2026, 1, 'lamp'), (2, 2026, 1, 'door'), "
+                         u"(3, 2026, 2, 'rope'), (4, 2027, 1, 'rail')");
+            define("parts", R"(detail(height=16) table(column=(type=long name=no dbname="no" key=yes identity=yes)
+                column=(type=long name=year dbname="year" update=yes initial=":year" )" +
+                                std::string(keyOfParts) + R"()
+                column=(type=long name=visit dbname="visit" update=yes initial=":visit" )" +
+                                keyOfParts + R"()
+                column=(type=char(9) name=part dbname="part" update=yes) update="parts" updatewhere=1
+                retrieve="SELECT no, year, visit, part FROM parts WHERE year = :year AND visit = :visit"
+                arguments=(("year", number), ("visit", number))))");
+            open(R"(detail(height=16) table(column=(type=long name=year dbname="year" key=yes update=yes)
+                column=(type=long name=no dbname="no" key=yes update=yes)
+                column=(type=char(9) name=lift dbname="lift" update=yes) update="visits" updatewhere=1
+                updatekeyinplace=yes retrieve="SELECT year, no, lift FROM visits ORDER BY year, no") )" +
+                 child("detail", "parts", "nest_arguments=((\"year\"), (\"no\"))"));
+            rfResetTrans(parent->window);
+            RFRowframe& visits = logIn();
+            ASSERT_EQ(retrieve(), 3);
+            {
+                const RFNestedReport nested(*visits.nestedReports[0], 0);
+                RFRowframe& parts = *nested.child().report;
+                parts.DeleteRow(2);
+                put(parts, 4, RFValueView::ofText(u"net"));
+                parts.InsertRow(0);
+                put(parts, 4, RFValueView::ofText(u"new"));
+            }
+            visits.instance.columns->primary.SetItemKeepOriginal(0, 1, RFValueView::ofLong(year));
+            visits.instance.columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofLong(7));
+            EXPECT_EQ(visits.Update(), 0);
+            forEachVisit(visits.instance, [](RFRowframe& parts) { EXPECT_EQ(parts.Update(), 0); });
+            const std::string moved = "|" + std::to_string(year) + "|7|";
+            EXPECT_EQ(database.query(u"SELECT * FROM parts ORDER BY no"),
+                      "1" + moved + "net\n3|2026|2|rope\n4|2027|1|rail\n5" + moved + "new\n")
+                << keyOfParts;
+        }
+}
+
 // Where the database has not moved them, the new value leads to the parts of another visit.
 TEST_F(NestedParts, StayWhereTheDatabaseHasThem) {
     openVisits(false, "key=yes");
