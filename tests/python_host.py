@@ -969,6 +969,20 @@ class Offices(unittest.TestCase):
         self.assertEqual([title for title, _ in self.jobs()], ["roof", "door", "big gate"])
         self.assertEqual([self.send(each) for each in (self.colleague, self.laptop)], [None, None])
 
+    def test_who_has_sent_changes_and_saves_them_as_well_saves_them_once(self):
+        for is_late, titles in (False, ["tower", "door", "gate"]), (True, ["castle", "door", "gate", "gate"]):
+            self.laptop.title[1], self.laptop.title[self.laptop.InsertRow(0)] = titles[0], "gate"
+            late = ctypes.string_at(*self.laptop.GetChangeBlob(0)[:2])
+            is_late or self.save(self.laptop, is_answered=False)
+            self.assertEqual(self.laptop.Update(0, 0), 0, rf.rfGetFailure())
+            self.assertEqual(self.office.SetChangeBlob(late, len(late), 0), 0)
+            self.assertEqual(self.office.Update(0, 0), 0, rf.rfGetFailure())
+            self.assertEqual([title for title, _ in self.jobs()], titles)
+        self.colleague.title[2], self.colleague.title[self.colleague.InsertRow(0)] = "gate", "lift"
+        for each in self.copy(ctypes.string_at(*self.colleague.GetFullState()[:2])), self.colleague:
+            self.assertEqual(each.Update(0, 0), 0, rf.rfGetFailure())
+        self.assertEqual([title for title, _ in self.jobs()], ["castle", "gate", "gate", "gate", "lift"])
+
     def test_such_a_row_stands_there_once_when_its_number_is_known(self):
         row = self.laptop.InsertRow(0)
         self.laptop.title[row], self.laptop.hours[row] = "gate", 1

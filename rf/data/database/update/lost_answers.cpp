@@ -5,6 +5,7 @@
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/changes/saved_row.h"
 #include "rf/engine/rows/changes/sent_rows.h"
+#include "rf/engine/rows/changes/state_notes.h"
 #include "rf/engine/rows/operations/initial_values.h"
 
 #include <algorithm>
@@ -40,6 +41,8 @@ private:
 
     RFUpdateFailure learn(const RFUpdatedRow& updated) {
         const RFRow& row = updated.row();
+        if (!m_rows.written.has(row.id))
+            rfCountAsOpened(m_work.columns, updated.row());
         const RFRowAccount& account = m_ledger.account(row.id);
         if (m_ledger.isRefused(row))
             return row.isNew() && account.origin ? ask(updated)
@@ -557,5 +560,5 @@ private:
 } // namespace
 
 RFUpdateFailure rfLearnWhatIsSaved(RFUpdateWork& work, bool asksAll) {
-    return work.columns.rows().ledger.accounts().empty() ? std::nullopt : LostAnswers(work, asksAll).learnAll();
+    return work.columns.rows().ledger.isAlone() ? std::nullopt : LostAnswers(work, asksAll).learnAll();
 }

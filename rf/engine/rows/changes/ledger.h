@@ -233,6 +233,12 @@ public:
     bool has(const RFRow& row, RFFlags<RFRowStanding> any) const {
         return size_t(row.place) < m_standings.size() && m_standings[size_t(row.place)].hasAny(any);
     }
+    // No other copy has had changes of this one, or the other way round.
+    bool isAlone() const { return m_accounts.empty() && !m_hasSentChanges; }
+    // Others have got the row, and nobody has answered since.
+    bool wasSent(const RFRow& row) const {
+        return has(row, RFRowStanding::sent) || !account(row.id).unanswered.empty();
+    }
     bool isKnownAsItIs(const RFRow& row) const { return has(row, {RFRowStanding::sent, RFRowStanding::taken}); }
     // The row as other copies know it in this version. There may be no row any more.
     std::optional<RFSentVersion> version(int32_t id, const RFRow*, int32_t version) const;

@@ -161,8 +161,7 @@ private:
     // A new row of which the sender has not heard may have been saved by the process before it.
     void noteWhoSaves() {
         const auto isUnheard = [&](const RFRow& row) {
-            const bool wasSent = m_ledger.has(row, RFRowStanding::sent) || !m_ledger.account(row.id).unanswered.empty();
-            return row.isNew() && wasSent && !m_heard.contains(row.id);
+            return row.isNew() && m_ledger.wasSent(row) && !m_heard.contains(row.id);
         };
         bool isAnyUnheard = false;
         for (const RFDataBuffer* buffer : {&m_table.primary, static_cast<RFDataBuffer*>(&m_table.filtered)})

@@ -195,3 +195,24 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
     for (const auto& [id, place] : imported)
         rfNoteImported(table.rows(), id, place);
 }
+
+void rfCountAsOpened(RFColumnTable& table, RFRow& row) {
+    RFRowLedger& ledger = table.rows().ledger;
+    const RFRowAccount& account = ledger.account(row.id);
+    const bool isOwn = !account.origin || account.origin->label.copy == ledger.name();
+    if (!ledger.wasSent(row) || !isOwn || !(row.isUnsaved() || account.awaitsAnswer()) || ledger.isRefused(row))
+        return;
+    const RFRowNotes notes = rfRowNotesOf(table, row, rfShownBlobs(table));
+    const RFRowLabel label = {ledger.name(), row.id, row.changes};
+    ledger.noteOrigin(row, {.label = label,
+                            .way = RFRowOrigin::Way::opened,
+                            .name = rfNameOf(label, ledger.formerCopies()),
+                            .isEdited = true,
+                            .isNew = row.isNew()});
+    RFRowAccount& opened = ledger.openAccount(row.id);
+    opened.earlier = notes.earlier;
+    opened.deletions = notes.deletions;
+    if (opened.awaitsAnswer()) // a mere backup saves nothing
+        opened.savers = RFOtherSavers::others;
+    takeBlobs(row, notes);
+}

@@ -7,3 +7,5 @@
 std::vector<std::byte> rfNotesOfState(RFColumnTable&);
 // For the rows that came with the state. Those of older releases have no notes.
 void rfTakeNotesOfState(RFColumnTable&, std::span<const std::byte> notes);
+// A row that this copy has sent counts as if it had been opened with a state: somebody may have saved it.
+void rfCountAsOpened(RFColumnTable& table, RFRow& row);
