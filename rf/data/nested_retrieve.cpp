@@ -15,7 +15,9 @@
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/raised_flag.h"
 #include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/operations/initial_values.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/log.h"
@@ -214,6 +216,18 @@ void retrieveForAnyPage(RFReportGob& object) {
 
 } // namespace
 
+// Before there was a database, rows may have been entered here, or have come from another copy. None of those that
+// somebody else has had may come from the table once more.
+static bool mayBeStored(RFColumnTable& table) {
+    const RFRowLedger& ledger = table.rows().ledger;
+    for (const RFDataBuffer* buffer : table.buffers())
+        for (int index = 0; index < buffer->rowCount(); ++index)
+            if (const RFRow& row = buffer->row(index);
+                !row.isNew() || ledger.account(row.id).origin || ledger.wasSent(row))
+                return true;
+    return false;
+}
+
 void rfRetrieveChild(RFInstance& child) {
     RFNestedInfo& info = child.states.of<RFNestedInfo>();
     RFTableConnection& connection = child.report->table->connection;
@@ -222,8 +236,9 @@ void rfRetrieveChild(RFInstance& child) {
     if (!info.hadDatabase && rfHasDatabase(*child.report))
         info.failure.clear();
     info.entry->failure = info.failure;
-    if (!info.failure.empty() || !child.columns->rows().isEmpty()) // they were entered without a database
+    if (!info.failure.empty() || mayBeStored(*child.columns))
         return;
+    const RFRaisedFlag keepsNewRows(info.keepsNewRows);
     const bool asksUser = info.object->arguments.empty() && !child.columns->arguments.empty() && rfMayAskUser(child);
     const std::optional<RFRetrieveArgList> arguments =
         asksUser ? std::nullopt : rfNestedBuildRetrieveArgs(child, info.parentRow);

@@ -191,7 +191,8 @@ public:
             return keepOldArguments(), RF_FAILED;
         // The old rows of a child belong to another row of its parent. Others stay until new ones come.
         const bool replacesLate = start == kReplaceRows && m_kind != RFTableKind::unbound && !m_instance.isNestedChild;
-        if (start == kReplaceRows && !replacesLate)
+        const auto* const nested = m_instance.states.find<RFNestedInfo>();
+        if (start == kReplaceRows && !replacesLate && !(nested && nested->keepsNewRows))
             m_report.resetRows(true);
         if (endsAnother)
             tellEndOfOther(replacesLate);

@@ -192,6 +192,41 @@ TEST_F(NestedParts, NewRowsTakeTheirsAlong) {
     }
 }
 
+// A colleague has saved the visit, with a part that the laptop has not seen. It shows that once it has a database.
+TEST_F(NestedParts, StandBesideThoseThatWereEnteredBeforeTheLogin) {
+    openVisits(true);
+    RFRowframe& visits = *parent->instance->report;
+    visits.InsertRow(0);
+    put(visits, 2, RFValueView::ofText(u"tower"));
+    const std::unique_ptr<RFInstance> office =
+        rfLoadFullState(visits.instance.extensions, nullptr, *rfGetFullState(visits.instance), nullptr).instance;
+    office->report->InitRuntime();
+    office->report->table->connection.login = database.login();
+    EXPECT_EQ(office->report->Update(), 0);
+    int count = 0;
+    EXPECT_EQ(visits.SetChangeBlob(office->report->GetChangeBlob(count)), 0);
+    database.run(u"INSERT INTO parts VALUES (7, 1, 'lamp')");
+
+    const auto parts = [&] {
+        std::string names;
+        forEachVisit(visits.instance, [&](RFRowframe& parts) {
+            for (int row = 0; row < parts.RowCount(); row++)
+                names += ShrToUtf8(parts.instance.columns->primary.item(row, 3).asText()) + " ";
+        });
+        return names;
+    };
+    forEachVisit(visits.instance, [](RFRowframe& parts) {
+        parts.InsertRow(0);
+        put(parts, 3, RFValueView::ofText(u"rope"));
+    });
+    EXPECT_EQ(parts(), "rope ");
+    logIn();
+    EXPECT_EQ(parts(), "rope lamp ");
+    forEachVisit(visits.instance, [](RFRowframe& parts) { EXPECT_EQ(parts.Update(), 0); });
+    EXPECT_EQ(parts(), "rope lamp ");
+    EXPECT_EQ(database.query(u"SELECT visit, part FROM parts ORDER BY no"), "1|lamp\n1|rope\n");
+}
+
 // Databases let nobody delete a visit that has parts. A part that was entered before the visit was deleted is no part.
 TEST_F(NestedParts, AreDeletedBeforeTheirRow) {
     openVisits(true);

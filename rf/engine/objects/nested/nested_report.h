@@ -71,6 +71,7 @@ struct RFNestedInfo {
     RFGoneCopies goneCopies = std::make_shared<std::vector<RFFormerCopy>>();
     std::u16string failure; // of a retrieve: no other is tried before the owner's next one, or a first login
     bool hadDatabase = false;
+    bool keepsNewRows = false; // while the stored ones come beside them
 
     std::shared_ptr<RFNestedRowEntry> entry; // the row of the parent that the child shows now
     int parentRow = 0;
