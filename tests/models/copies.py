@@ -562,7 +562,7 @@ class Person:
                 done.append(self.give_up(title) if self.is_new(title) else self.drop(title))
             elif "changed" in reason and item != "title":
                 if item == "ink":  # which nobody can ask for, but the message names it
-                    self.seen[title, item] |= self.found.get(title, {WORLD.table[title][item]})
+                    self.seen[title, item] |= self.found.get(title, {WORLD.table.get(title, {}).get(item)})
                 done.append(self.put(title, item, self.value()))
         return f"; {', '.join(done) or 'it waits'}"
 

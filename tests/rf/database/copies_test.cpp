@@ -1190,6 +1190,19 @@ TEST_P(Copies, WhatIsSavedAlreadyIsNotToldAmongTheConflicts) {
     }
 }
 
+// Its first writer has drawn there since, and was refused for that.
+TEST_P(Copies, WhoHasACopyOfARowIsNotRefusedForWhatWasAddedToItSince) {
+    begin();
+    put(*m_client, 0, 3, u"mine");
+    Report colleague = openedFrom(*m_client);
+    m_client->columns->primary.changeBlob(0, 4, "mine");
+    execute(u"update t set ink = 'theirs' where id = 1");
+    EXPECT_EQ(send()->report->Update(), -1);
+    m_client = std::move(colleague);
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "one mine theirs" : "1 one mine theirs"), 1);
+}
+
 // Nobody needs to see what the database has made of an item before writing there.
 TEST_P(Copies, WhatATriggerHasMadeOfANewRowIsNoConflictForAColleagueWhoTypesThere) {
     execute(u"create trigger fills after insert on t begin update t set note = coalesce(lower(note), 'open') where "

@@ -362,13 +362,12 @@ private:
         const Label& label = origin.label;
         const RFRowLedger::Refusal* known = nullptr;
         bool isUncorrected = record.notes.isRefused;
-        // Who has written the file counts the versions up to the sender's. Copies before that have gone on by
-        // themselves.
+        // Copies that the sender was before may have gone on by themselves.
         const std::vector<Label> names = origin.names();
         for (size_t i = 0; i < names.size() && !known; i++)
             if ((known = m_ledger.refusal(names[i])))
-                isUncorrected |= (i == 0 || !record.notes.isEdited) &&
-                                 (i < 2 ? label.version <= known->version : label.version == known->version);
+                isUncorrected |= i == 0 ? label.version <= known->version
+                                        : !record.notes.isEdited && label.version == known->version;
         if (!known) {
             if (isUncorrected)
                 refuse(record, record.isNew() ? kMayBeSaved : kChangedByOthers,
