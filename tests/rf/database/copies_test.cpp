@@ -1121,16 +1121,20 @@ TEST_P(Copies, WhatAColleaguePutsInPlaceOfUnsavedWorkComesBack) {
 TEST_P(Copies, AColleagueDeletesANewRowInWhichATriggerHasFilledInTheNote) {
     if (GetParam().way == Way::fullStates)
         return;
-    execute(u"create trigger fills after insert on t begin update t set note = coalesce(note, 'open') where id = "
-            u"new.id; end");
-    begin();
-    const int row = enter(*m_client, u"four");
-    const Report colleague = openedFrom(*m_client);
-    colleague->report->DeleteRow(row + 1);
-    EXPECT_EQ(send()->report->Update(), 0) << m_message;
-    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
-    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
-    EXPECT_EQ(stored().size(), 3);
+    execute(u"create trigger fills after insert on t begin update t set note = lower(coalesce(note, 'open')) where id "
+            u"= new.id; end");
+    for (const std::u16string_view note : {u"", u"First"}) {
+        begin();
+        const int row = enter(*m_client, u"four");
+        if (!note.empty())
+            put(*m_client, row, 3, note);
+        const Report colleague = openWithOurChanges();
+        colleague->report->DeleteRow(row + 1);
+        EXPECT_EQ(send()->report->Update(), 0) << m_message;
+        EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+        EXPECT_EQ(stored().size(), 3);
+    }
 }
 
 // A trigger has changed the name when the colleague's note was saved. That is no change of who hears of it by them.
@@ -1875,20 +1879,146 @@ TEST_P(Copies, ANewRowThatMayHaveBeenSavedIsSavedOnceItsUserSaysThatItIsAnotherO
     }
 }
 
-// Who has entered it still wants it to be saved.
+// Who has entered it still wants it to be saved, also from the colleague's file.
 TEST_P(Copies, WhoGivesUpAColleaguesNewRowGivesUpNoMoreThanTheirCopyOfIt) {
+    for (const bool isOfColleague : {false, true}) {
+        begin();
+        edit('i');
+        const Report colleague = openedFrom(*m_client);
+        if (isOfColleague)
+            m_client = openedFrom(*colleague);
+        colleague->report->DeleteRow(4);
+        EXPECT_EQ(colleague->report->Update(), 0) << m_message;
+        for (int times = 0; times < 2; ++times) {
+            const std::shared_ptr<RFInstance> server = send();
+            EXPECT_EQ(server->report->Update(), 0) << m_message;
+            hear(changesOf(*server));
+            EXPECT_EQ(stored().size(), 4);
+            EXPECT_EQ(seen(), stored());
+        }
+    }
+}
+
+// The answer got lost. A colleague who has a copy of the row has saved it since.
+TEST_P(Copies, WhoGivesUpANewRowOnceMoreDeletesNothingThatAColleagueHasAdded) {
     begin();
     edit('i');
     const Report colleague = openedFrom(*m_client);
-    colleague->report->DeleteRow(4);
+    m_client = openedFrom(*colleague);
+    m_client->report->DeleteRow(4);
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    put(*colleague, 3, 3, u"later");
     EXPECT_EQ(colleague->report->Update(), 0) << m_message;
-    for (int times = 0; times < 2; ++times) {
-        const std::shared_ptr<RFInstance> server = send();
-        EXPECT_EQ(server->report->Update(), 0) << m_message;
-        hear(changesOf(*server));
+    EXPECT_EQ(send()->report->Update(), -1);
+    EXPECT_EQ(stored().size(), 4);
+}
+
+TEST_P(Copies, WhoDeletesAColleaguesNewRowDeletesNoLaterNoteAlsoAfterARestart) {
+    for (const bool isRestarted : {false, true}) {
+        SCOPED_TRACE(isRestarted);
+        begin();
+        const int row = enter(*m_client, u"four");
+        const Report colleague = openedFrom(*m_client);
+        put(*m_client, row, 3, u"later");
+        EXPECT_EQ(send()->report->Update(), 0) << m_message;
+        if (isRestarted)
+            restartServer();
+        colleague->report->DeleteRow(4);
+        const Report opened = openedFrom(*colleague);
+        opened->columns->rows().ledger.savedBy = 1; // the process before
+        EXPECT_EQ(opened->report->Update(), -1);
         EXPECT_EQ(stored().size(), 4);
-        EXPECT_EQ(seen(), stored());
     }
+}
+
+// A trigger spells the note anew, which is nobody's change.
+TEST_P(Copies, WhoDeletesANewRowThatAColleagueHasSavedDeletesNothingThatTheyHaveAdded) {
+    execute(u"create trigger small after insert on t begin update t set note = lower(note) where id = new.id; end");
+    for (const bool isBackup : {false, true})
+        for (const bool isChanged : {false, true}) {
+            begin();
+            edit('i');
+            put(*m_client, 3, 3, u"First");
+            const Report colleague = openedFrom(*m_client);
+            if (!isBackup)
+                changesOf(*m_client);
+            if (isChanged)
+                put(*colleague, 3, 2, u"later");
+            EXPECT_EQ(openedFrom(*colleague)->report->Update(), 0) << m_message;
+            m_client->report->DeleteRow(4);
+            EXPECT_EQ(send()->report->Update(), isChanged ? -1 : 0) << isBackup << m_message;
+            EXPECT_EQ(stored().size(), isChanged ? 4 : 3) << isBackup;
+        }
+}
+
+// The first request was on its way for long.
+TEST_P(Copies, ANewRowThatWasGivenUpDoesNotComeBackWithAnOlderRequest) {
+    for (const bool isRestarted : {false, true}) {
+        begin();
+        edit('i');
+        const std::string state = *rfGetFullState(*m_client);
+        const Blob changes = GetParam().way == Way::changes ? changesOf(*m_client) : Blob();
+        m_client->report->DeleteRow(4);
+        EXPECT_EQ(send()->report->Update(), 0) << m_message;
+        if (isRestarted)
+            restartServer();
+        if (GetParam().way == Way::changes)
+            m_server->report->SetChangeBlob(changes);
+        else
+            m_server = rfLoadFullState(rfExtensions(), nullptr, state, nullptr).instance;
+        m_server->report->SetTransaction(m_transaction.get());
+        m_server->report->Update();
+        EXPECT_EQ(stored().size(), 3) << isRestarted;
+    }
+}
+
+TEST_P(Copies, ANewRowThatItsUserHasDeletedDoesNotComeBackFromAColleague) {
+    begin();
+    edit('i');
+    const Report colleague = openedFrom(*m_client);
+    EXPECT_EQ(openedFrom(*colleague)->report->Update(), 0) << m_message;
+    m_client->report->DeleteRow(4);
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(openedFrom(*colleague)->report->Update(), -1);
+    EXPECT_EQ(stored().size(), 3);
+}
+
+// A colleague on another machine hears no more than that the key is taken.
+TEST_P(Copies, WhoGivesUpANewRowWhoseKeyIsTakenDeletesNoneAlsoWhereItIsKnown) {
+    if (GetParam().isNumbered)
+        return;
+    begin();
+    enter(*m_client, u"four");
+    const Report colleague = openedFrom(*m_client);
+    put(*m_client, 3, 2, u"mine");
+    EXPECT_EQ(openedFrom(*m_client)->report->Update(), 0) << m_message;
+    {
+        const CVSharedMarks::Elsewhere machine;
+        std::destroy_at(&RFReceipts::ofProcess()); // what another process has
+        std::construct_at(&RFReceipts::ofProcess());
+        EXPECT_EQ(colleague->report->Update(), -1);
+        colleague->report->DeleteRow(4);
+    }
+    const Report opened = openedFrom(*colleague);
+    opened->columns->rows().ledger.savedBy = 1; // the process there
+    EXPECT_EQ(opened->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().size(), 4);
+}
+
+// The answer to the second attempt got lost.
+TEST_P(Copies, ANewRowThatWasCorrectedAndSavedIsDeletedAsAnyOther) {
+    execute(u"create unique index names on t(name)");
+    begin();
+    const int row = enter(*m_client, u"two");
+    changesOf(*m_client);
+    m_client = openedFrom(*m_client);
+    EXPECT_EQ(m_client->report->Update(), -1);
+    put(*m_client, row, 2, u"four");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().size(), 4);
+    m_client->report->DeleteRow(row + 1);
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().size(), 3);
 }
 
 // The answer got lost, and the colleague has retrieved since.

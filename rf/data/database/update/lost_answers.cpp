@@ -62,14 +62,11 @@ private:
         if (row.isNew() && !saved.isStored())
             return learnOfNew(updated, saved);
         // Another report had inserted the row, in a transaction that may have been taken back since.
-        const bool mayBeTakenBack = account.origin->isNew && !row.isNew() && saved.isUnheardOf();
-        if (mayBeTakenBack && isGone(updated))
-            return settleGone(updated), std::nullopt;
-        const bool wasTakenBefore = row.isNew() && account.isForOthers(); // and another report has inserted it
+        const bool mayBeTakenBack = row.isNew() ? account.isForOthers() : account.origin->isNew && saved.isUnheardOf();
         if (saved.isStored() &&
             (row.isNew() || !saved.isNumberKnown(m_work.columns, [&](int column) { return updated.before(column); })))
             becomeStored(updated, saved.written(), saved, saved.isNews());
-        if (wasTakenBefore && isGone(updated))
+        if (mayBeTakenBack && isGone(updated))
             return settleGone(updated), std::nullopt;
         if (isDone(updated, saved)) {
             takeLater(updated, saved);
@@ -155,12 +152,13 @@ private:
     RFUpdateFailure learnOfUnwanted(const RFRowRecord& record) {
         const bool isOfSender = m_ledger.account(record.id).origin.has_value();
         m_ledger.openAccount(record.id).savers = RFOtherSavers::none; // it needs to be deleted only once
-        const RFRowLabel label = {isOfSender ? m_ledger.lastSender : m_ledger.name(), record.id,
-                                  RFRowStore::kHighestRestoredId};
-        const RFRowOrigin origin = {
-            .label = label, .name = rfNameOf(label, m_ledger.formerCopies()), .isEdited = true, .isNew = true};
+        constexpr int32_t kLast = RFRowStore::kHighestRestoredId;     // all that others have of it is older
+        const RFRowLabel label = {isOfSender ? m_ledger.lastSender : m_ledger.name(), record.id, kLast};
+        const RFRowName name = rfNameOf(label, m_ledger.formerCopies());
+        const RFRowOrigin origin = {.label = label, .message = kLast, .name = name, .isEdited = true, .isNew = true};
         const RFSavedRow saved(m_place, origin, m_ledger.name(), m_work.piece);
         if (saved.isUnheardOf() || saved.isDeleted()) {
+            RFReceipts::noteGivenUp(m_place, name, label);
             if (isOfSender)
                 m_ledger.deletions.emplace_back(label, "");
             return std::nullopt;

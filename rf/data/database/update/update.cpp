@@ -158,6 +158,11 @@ bool RFUpdateDbi::comesBack(const RFUpdateError& error) const {
 // told.
 void RFUpdateDbi::leaveOut(RFRefusedRow refused, const RFUpdateError& error, bool isSpared) {
     std::vector<RFRefusedRow> conflicts;
+    RFColumnTable& table = *m_report.instance.columns;
+    // Others have a row with its key. Who gives this one up then means no other.
+    if (error.kind == ShrFailureKind::duplicate && table.rows().ledger.hasAccount(refused.id))
+        for (const int key : RFRowIdentity(table).keys)
+            table.rows().ledger.openAccount(refused.id).contested.insert(key);
     if (!isSpared || error.kind == ShrFailureKind::conflict)
         conflicts = noteConflicts(error);
     refused.reason = contestedIn(refused);

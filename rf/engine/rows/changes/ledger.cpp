@@ -168,6 +168,8 @@ void RFRowLedger::itemIsSet(const RFRow& row, int column) {
         return;
     RFRowAccount& account = found->second;
     account.contested.erase(column);
+    if (row.isNew()) // it is another one now
+        account.contested.clear();
     account.filledIn.erase(column);
     account.authors.erase(column);
     if (const auto shown = account.shown.extract(column))
@@ -210,24 +212,19 @@ void RFRowLedger::itemIsMade(const RFRow& row, int column, const RFValueView& gi
 void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
     const RFRowAccount& account = this->account(row.id);
     const std::optional<RFRowOrigin>& origin = account.origin;
-    const bool isOfCopy = origin && origin->way != RFRowOrigin::Way::posted;
-    if (!isOfCopy || m_store.reports().empty() || account.isOthersToDelete(row))
+    if (!origin || origin->way == RFRowOrigin::Way::posted || m_store.reports().empty())
         return;
     RFColumnTable& table = *m_store.reports().front();
     const std::u16string place = RFReceipts::placeOf(table);
-    RFReceipts& receipts = RFReceipts::ofProcess();
     const bool isAsItCame = row.changes == origin->changes;
-    RFReceipts::Receipt receipt{.isDeletion = row.flags.has(RFRowFlag::excluded),
-                                .isAskedFor = isAsItCame,
-                                .wasStored = !row.isNew() || !origin->isNew};
+    if (row.flags.has(RFRowFlag::excluded) && row.isNew() && origin->isNew)
+        return RFReceipts::noteGivenUp(place, origin->name,
+                                       isAsItCame ? origin->label : RFRowLabel{name(), row.id, row.changes});
+    RFReceipts& receipts = RFReceipts::ofProcess();
+    RFReceipts::Receipt receipt{.isDeletion = row.flags.has(RFRowFlag::excluded), .isAskedFor = isAsItCame};
     const auto known = origin->isNew ? receipts.find(place, origin->name, within) : std::nullopt;
     receipt.isNew = !receipt.isDeletion && origin->isNew && !(known && known->isNew);
-    if (receipt.isDeletion && !receipt.wasStored && !isAsItCame) { // it was given up here, and not by who has sent it
-        receipt.versions = {{name(), row.changes}};
-        receipt.messages = {{name(), m_message}};
-    } else {
-        nameSenders(receipt, *origin);
-    }
+    nameSenders(receipt, *origin);
     if (receipt.isNew && !row.isNew()) // it was found in the table, and the sender has not heard who has changed it
         receipt.messages[0] = 0;
     for (const auto& [column, author] : account.authors)
@@ -388,7 +385,7 @@ void RFRowLedger::noteRefusal(const RFRow& row, int32_t version, const std::set<
 bool RFRowLedger::isRefused(const RFRow& row) const {
     const RFRowAccount& account = this->account(row.id);
     return account.refused == row.changes ||
-           (!row.flags.has(RFRowFlag::excluded) &&
+           (!row.flags.hasAny({RFRowFlag::excluded, RFRowFlag::isNew}) &&
             std::ranges::any_of(account.contested, [&](int column) { return isChanged(row, column); }));
 }
 

@@ -60,7 +60,6 @@ bool merge(RFReceipts::Receipt& known, const RFReceipts::Receipt& receipt) {
     if (receipt.isDeletion != known.isDeletion) // nothing is left of what the others had saved
         known.messages.clear();
     keepLatest(known.messages, receipt.messages);
-    known.wasStored |= known.isNew || receipt.isNew || receipt.wasStored;
     known.isNew = !receipt.isDeletion && (known.isNew || receipt.isNew);
     known.isDeletion = receipt.isDeletion;
     known.isAskedFor = receipt.isAskedFor;
@@ -184,14 +183,13 @@ void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Re
         return;
     if (known.versions != versions)
         known.number = ++m_lastNumber;
-    known.wasStored |= marks.numberOf(markOf(place, row)).value_or(kGivenUp) != kGivenUp;
-    const int64_t deleted = !known.wasStored ? kGivenUp : receipt.isAskedFor ? kDeleted : kDeletedByOthers;
     for (const auto& [item, version] : receipt.items)
         marks.set(markOf(place, row, item), process(), version);
     for (const auto& [copy, version] : receipt.versions)
         marks.set(markOf(place, row, copy), process(), version);
     for (const auto& [column, value] : receipt.made)
         marks.set(markOfMade(place, row, column), process(), value);
+    const int64_t deleted = receipt.isAskedFor ? kDeleted : kDeletedByOthers;
     marks.set(markOf(place, row), process(), receipt.isDeletion ? deleted : key);
     if (receipt.isNew)
         marks.set(markOf(row), process());
@@ -220,6 +218,10 @@ std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place,
 bool RFReceipts::isMarked(const std::u16string& place, const RFRowName& row, const RFRowLabel& version) {
     const std::optional<int64_t> saved = CVSharedMarks::ofUser().numberOf(markOf(place, row, version.copy));
     return saved && version.version <= *saved;
+}
+
+void RFReceipts::noteGivenUp(const std::u16string& place, const RFRowName& row, const RFRowLabel& version) {
+    CVSharedMarks::ofUser().set(markOf(place, row, rfNameOfItem(version.copy, 0)), process(), version.version);
 }
 
 std::optional<int64_t> RFReceipts::madeOf(const std::u16string& place, const RFRowName& row, int column) {

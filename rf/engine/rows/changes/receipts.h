@@ -70,7 +70,6 @@ public:
         bool isNew = false;                   // it was inserted
         bool isDeletion = false;
         bool isAskedFor = false;           // the deletion, by who had sent the row
-        bool wasStored = false;            // before it was deleted, and not only given up
         std::vector<RFValue> written = {}; // by column, as the database has taken it; nothing elsewhere
         std::map<int, int64_t> made = {};  // digests of what triggers have made of other columns, and nobody else
         uint64_t number = 0;               // counts what this process has saved; the last one counts
@@ -94,6 +93,8 @@ public:
     // For what was written in a transaction: the receipt counts once that is committed, and until then within it.
     void keepFor(ShrDbKeptPiece, const std::u16string& place, const RFRowName&, const Receipt&, int64_t key);
     std::optional<Receipt> find(const std::u16string& place, const RFRowName&, const ShrDbKeptPiece& within = {});
+    // Whoever deletes a new row before it is saved gives up no more than a copy of it: all others may save theirs.
+    static void noteGivenUp(const std::u16string& place, const RFRowName&, const RFRowLabel& version);
     uint64_t lastNumber(); // of all that are committed
     // Whether some process of this user here has saved this version, or a later one.
     static bool isMarked(const std::u16string& place, const RFRowName&, const RFRowLabel& version);
@@ -111,7 +112,6 @@ public:
     static int64_t keyIn(const RFColumnTable&, const std::function<RFValueView(int column)>& valueOf);
     static constexpr int64_t kDeleted = -1; // as who had sent the row has asked for
     static constexpr int64_t kDeletedByOthers = -2;
-    static constexpr int64_t kGivenUp = -3; // the database never had it
 
     // A message tells all that its sender wants to be saved: an older one that comes late counts for nothing.
     bool isLate(const std::u16string& place, uint64_t copy, int32_t message) const;

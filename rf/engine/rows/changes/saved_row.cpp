@@ -7,19 +7,8 @@
 RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, uint64_t copy,
                        const ShrDbKeptPiece& within)
     : m_place(place), m_name(origin.name), m_receipt(RFReceipts::ofProcess().find(place, origin.name, within)),
-      m_key(RFReceipts::ofProcess().keyOf(place, origin.name)) {
-    // Whoever gives up a new row before it is saved gives up no more than a copy of it. Others save theirs, unless they
-    // have it from an older file.
-    const bool isGivenUp = m_receipt ? m_receipt->isDeletion && !m_receipt->wasStored : m_key == RFReceipts::kGivenUp;
-    const auto hasGivenUp = [&](uint64_t each) {
-        return m_receipt ? m_receipt->messages.contains(each)
-                         : RFReceipts::isMarked(place, origin.name, {each, 0, RFRow::kNever});
-    };
-    if (isGivenUp && !hasGivenUp(origin.label.copy) &&
-        std::ranges::none_of(origin.senders(), hasGivenUp, &RFFormerCopy::copy)) {
-        m_receipt.reset();
-        m_key.reset();
-    }
+      m_key(RFReceipts::ofProcess().keyOf(place, origin.name)),
+      m_isGivenUp(RFReceipts::isMarked(place, m_name, {rfNameOfItem(origin.label.copy, 0), 0, origin.label.version})) {
     const std::vector<RFRowLabel> names = origin.names();
     const auto isSaved = [&](const RFRowLabel& version) {
         return m_receipt ? m_receipt->has(version) : RFReceipts::ofProcess().isMarked(place, origin.name, version);
@@ -30,13 +19,7 @@ RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, u
     const bool isOfFile = !origin.isEdited && !origin.isHandedOn;
     const bool isAsItWas = isSaved(origin.label) || isOlder || (isOfFile && isSaved(forAll));
     m_isAsSent = !isDeleted() && isAsItWas;
-    m_isNews = m_receipt ? m_receipt->isNewsFor(copy, origin.senders()) : isDeleted() && isAsItWas;
-    // Without the line of its senders nobody can tell what they know.
-    if (m_receipt && !origin.senders().empty()) {
-        RFReceipts::Receipt others = {.messages = m_receipt->messages};
-        others.messages.erase(0);
-        m_isChangedSince = others.isNewsFor(copy, origin.senders());
-    }
+    m_isNews = (m_receipt && m_receipt->isNewsFor(copy, origin.senders())) || (isDeleted() && isAsItWas);
 }
 
 bool RFSavedRow::hasItem(int column, const RFItemAuthor& author, bool believesOthers) const {
@@ -88,7 +71,6 @@ bool rfIsFilledIn(const RFColumnDef& column, const RFItemRecord& item, bool isNe
 
 void rfBecomeStored(const RFColumnTable& table, std::vector<RFItemRecord>& items, const RFEarlierItems& earlier,
                     const std::vector<RFValue>& stored, const RFSavedRow& saved, bool isNews, bool isDeleted) {
-    const bool isUnseen = isDeleted && saved.isChangedSince();
     for (int column = 1; column < int(items.size()); column++) {
         const RFColumnDef& definition = table.columns[size_t(column)];
         if (!rfTravels(definition.type))
@@ -98,7 +80,7 @@ void rfBecomeStored(const RFColumnTable& table, std::vector<RFItemRecord>& items
         const bool isNumber = definition.flags.has(RFColumnFlag::identity);
         const bool isFoundBy = isNumber || rfIsKey(definition);
         const bool isSeen = saved.isSeen(column, known, earlier);
-        if (isUnseen && !isFoundBy && item.value.type() != RFValueType::none && !isSeen) {
+        if (isDeleted && !isFoundBy && item.value.type() != RFValueType::none && !isSeen) {
             item.original.reset();
             continue;
         }

@@ -16,7 +16,7 @@ public:
                const ShrDbKeptPiece& within = {});
 
     bool isStored() const { return m_receipt && m_receipt->isNew; } // inserted by this process, and not deleted since
-    bool isDeleted() const { return m_receipt ? m_receipt->isDeletion : m_key && *m_key < 0; }
+    bool isDeleted() const { return m_receipt ? m_receipt->isDeletion : m_key ? *m_key < 0 : m_isGivenUp; }
     // Other processes only say so. The database may have been another one, or brought back from a backup since, so the
     // row is to be looked at before it counts as done.
     bool isHearsay() const { return !m_receipt; }
@@ -47,8 +47,6 @@ public:
     uint64_t receiptNumber() const { return m_receipt ? m_receipt->number : 0; }
     // Some of that was saved for other copies, and was not in the file that the sender has opened.
     bool isNews() const { return m_isNews; }
-    // A copy that is known has saved the row since then. Who deletes it now has not been shown that.
-    bool isChangedSince() const { return m_isChangedSince; }
     // Whether the sender knows the number that the database gave the row. One that was deleted and inserted again has
     // another.
     bool isNumberKnown(const RFColumnTable&, const std::function<RFValueView(int column)>& valueOf) const;
@@ -60,7 +58,7 @@ private:
     const RFRowName m_name;
     std::optional<RFReceipts::Receipt> m_receipt;
     std::optional<int64_t> m_key;
-    bool m_isNews = false, m_isChangedSince = false, m_isAsSent = false;
+    bool m_isNews = false, m_isAsSent = false, m_isGivenUp = false; // by its sender since then, and saved by nobody
 };
 
 // Makes a stored row of one that is new for its sender, who has not heard that the database has it. The stored values

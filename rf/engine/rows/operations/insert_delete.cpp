@@ -25,7 +25,8 @@ namespace {
 void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
     RFRowStore& rows = table.rows();
     RFRow* row = buffer.RemoveRowAt(index);
-    if (row->isNew() && rows.ledger.isRefused(*row)) // it may have been saved before, and only this copy of it goes
+    // The table has one with its key, or may have saved this one before: no more than this copy of it goes.
+    if (row->isNew() && (rows.ledger.isRefused(*row) || !rows.ledger.account(row->id).contested.empty()))
         return rows.destroyRow(row);
     if (row->isNew() && rows.ledger.hasAccount(row->id))
         rows.ledger.openAccount(row->id).unanswered[row->changes] = rows.ledger.sentVersionOf(*row);
