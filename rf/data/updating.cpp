@@ -13,6 +13,7 @@
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/raised_flag.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/changes/written_rows.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -86,6 +87,9 @@ int update(RFRowframe& report, bool resetsStatus, bool acceptsText) {
         rfRetrieveMoreRows(report, true);
         report.instance.stopIfEnded();
     }
+    const std::u16string& untaken = report.instance.columns->rows().ledger.untaken;
+    if (!untaken.empty() && table.connection.transaction) // whose host commits all changes or none
+        return ShrNoteReason(untaken + u" Nothing else was saved.", ShrFailureKind::conflict), RF_FAILED;
     rfSaveNestedDeletions(report.instance);
     const ShrReasonScope saving;
     const std::optional<Written> written = writeRows(report, resetsStatus);
@@ -103,7 +107,9 @@ int update(RFRowframe& report, bool resetsStatus, bool acceptsText) {
         return kTryAgain;
     if (written->hasRefusedRows) // the answer tells of the others, which are saved
         saving.fail(u"A row was refused.");
-    return written->isDone ? kDone : RF_FAILED;
+    if (!untaken.empty())
+        ShrNoteReason(written->isDone ? untaken : saving.reason(u"") + u' ' + untaken, ShrFailureKind::conflict);
+    return written->isDone && untaken.empty() ? kDone : RF_FAILED;
 }
 
 } // namespace

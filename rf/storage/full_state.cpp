@@ -9,6 +9,7 @@
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/ledger.h"
+#include "rf/engine/rows/changes/merged_rows.h"
 #include "rf/engine/rows/changes/saved_row.h"
 #include "rf/storage/drop_down_rows.h"
 #include "rf/storage/report_file.h"
@@ -117,23 +118,26 @@ bool wasSavedHere(RFInstance& own, const std::optional<RFRowOrigin>& origin, con
     return saved.hasKeyOf(*own.columns, valueOf);
 }
 
-// The names of changed rows that the server's report has not retrieved, which is refused. Those that the table does not
-// have are none: the update tells of them, with all other conflicts.
-std::vector<std::u16string> findStrangers(RFInstance& own, RFInstance& copy) {
-    std::vector<std::pair<const RFDataBuffer*, int>> unknown;
+// Nothing is written of rows that the select of the server's report leaves out: they stay as their sender has them.
+// Gives the names of those with changes. What the table does not have is no such row: the update tells of it, with all
+// other conflicts.
+std::vector<std::u16string> leaveOutStrangers(RFInstance& own, RFInstance& copy) {
+    std::vector<std::pair<RFDataBuffer*, int>> unknown;
     std::vector<RFKeyValues> keys;
     RFKnownRows& known = own.states.of<RFKnownRows>();
     RFRowLedger& ledger = copy.columns->rows().ledger;
-    for (const RFDataBuffer* buffer : copy.columns->buffers())
+    for (RFDataBuffer* buffer : copy.columns->buffers())
         for (int index = 0; index < buffer->rowCount(); ++index) {
             RFRow& row = buffer->row(index);
-            // An update deletes what stands among the deleted rows, whatever status the client gave it.
+            // An update deletes what stands among the deleted rows, whatever status the client gave it, and asks about
+            // rows that were sent before.
             const bool isDeletion = buffer->GetKind() == RFBufferKind::deleted;
+            const bool mayBeWritten = row.isUnsaved() || isDeletion || ledger.account(row.id).awaitsAnswer();
             if (row.isNew()) // calling a row new must not give access to any row of the table
                 ledger.openAccount(row.id).mayBeAny =
                     known.has(*own.columns, [&](int column) { return buffer->item(index, column); });
             const auto stored = [=](int column) { return buffer->item(index, column, true); };
-            if (row.isNew() || !(row.isUnsaved() || isDeletion) || known.has(*own.columns, stored) ||
+            if (row.isNew() || !mayBeWritten || known.has(*own.columns, stored) ||
                 wasSavedHere(own, ledger.account(row.id).origin, stored))
                 continue;
             unknown.emplace_back(buffer, index);
@@ -143,20 +147,33 @@ std::vector<std::u16string> findStrangers(RFInstance& own, RFInstance& copy) {
     if (unknown.empty())
         return strangers;
     const std::vector<bool> areGone = known.findGone(*own.columns, keys);
+    RFMergedRows merged(*copy.columns);
     for (size_t i = 0; i < unknown.size(); i++) {
         const auto [buffer, index] = unknown[i];
         RFRow& row = buffer->row(index);
         if (!areGone[i] && known.has(*own.columns, keys[i]))
             continue;
-        if (!areGone[i] || !ledger.account(row.id).origin) {
+        const bool isDeletion = buffer->GetKind() == RFBufferKind::deleted;
+        const std::optional<RFRowOrigin> origin = ledger.account(row.id).origin;
+        if (!isDeletion && !ledger.isChanged(row)) { // its change was taken back
+            row.flags = {};
+            ledger.openAccount(row.id) = {.isLeftOut = true};
+        } else if (areGone[i] && origin) {
+            if (isDeletion)
+                ledger.passOverDeletion(row); // the row was already deleted
+            else
+                ledger.noteRefusal(row, row.changes, {}); // whoever gets its key until then keeps it
+        } else {
             const std::u16string name = rfRecordName(copy, *buffer, index);
             strangers.push_back(name.empty() ? keys[i](1).asText() : name); // a data store may show nothing
-        } else if (buffer->GetKind() == RFBufferKind::deleted) {
-            ledger.passOverDeletion(row); // the row was already deleted
-        } else {
-            ledger.noteRefusal(row, row.changes, {}); // whoever gets its key until then keeps it
+            ledger.openAccount(row.id).isLeftOut = true;
+            if (isDeletion) // its sender has no such row any more
+                merged.remove({buffer, index});
+            if (isDeletion && origin)
+                ledger.deletions.emplace_back(origin->label, "");
         }
     }
+    merged.finish();
     return strangers;
 }
 
@@ -195,11 +212,10 @@ RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block) {
         return {};
     copy->columns->arguments = own.columns->arguments; // the next retrieve may use the server's arguments
     std::u16string names;
-    for (const std::u16string& stranger : findStrangers(own, *copy))
-        names += (names.empty() ? u"" : u", ") + stranger;
+    for (const std::u16string& stranger : leaveOutStrangers(own, *copy))
+        names += (names.empty() ? u": " : u", ") + stranger;
     if (!names.empty())
-        return refuse(u"Nothing was taken: this report has not retrieved " + names +
-                      u". Retrieve again. What is missing then, others have changed so that the select leaves it out.");
+        copy->columns->rows().ledger.untaken = std::u16string(RFKnownRows::kNotListed) + names + u'.';
     takeOver(*copy, own);
     return {RFRestoredAs::sameLayout, std::move(copy)};
 }

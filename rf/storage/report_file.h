@@ -68,8 +68,8 @@ struct RFRestoredState {
 // With the same layout as the old report the new one takes over its view. The old one stays as it is.
 RFRestoredState rfLoadFullState(const RFExtensions&, const RFInstance* old, std::string_view block, VmContext* host);
 // For a server whose clients send their copies of its own report: another copy of that, with the rows of the block and
-// what users may arrange. Nothing else of the block's definition is used. A failure when it has another table, or
-// changes rows that the server's report has not retrieved.
+// what users may arrange. Nothing else of the block's definition is used. A failure when it has another table. Changes
+// of rows that the server's report has not retrieved stay in the copy, and are not saved.
 RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block);
 
 // The names of stored definitions.

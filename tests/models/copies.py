@@ -558,7 +558,7 @@ class Person:
                 done.append(self.put(title, item, self.value()))
             elif "saved before" in reason and title not in WORLD.table:
                 done.append(self.put(title, item, self.value()) if item != "title" else "")
-            elif title in WORLD.gone or any(words in reason for words in ("deleted the row", "saved before", "has the same", "not retrieved")):
+            elif title in WORLD.gone or any(words in reason for words in ("deleted the row", "saved before", "has the same", "not in this list")):
                 done.append(self.give_up(title) if self.is_new(title) else self.drop(title))
             elif "changed" in reason and item != "title":
                 if item == "ink":  # which nobody can ask for, but the message names it

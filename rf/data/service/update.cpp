@@ -5,6 +5,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/operations/being_saved.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/log.h"
@@ -57,6 +58,8 @@ private:
         const bool areDeleted = rows.GetKind() == RFBufferKind::deleted;
         for (int index = 0; index < rows.rowCount(); ++index) {
             RFRow& row = rows.row(index);
+            if (m_columns.rows().ledger.account(row.id).isLeftOut)
+                continue;
             if (areDeleted && row.isNew()) { // the row was never sent to the service
                 row.flags.set(RFRowFlag::written);
                 m_settled.insert(&row);

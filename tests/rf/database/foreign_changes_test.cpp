@@ -1,6 +1,7 @@
 // A client changes rows that the select of the server leaves out.
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/changes/ledger.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/json/export.h"
 #include "rf/json/import.h"
@@ -38,6 +39,14 @@ std::vector<std::byte> changesOf(RFInstance& instance) {
     return instance.report->GetChangeBlob(count);
 }
 
+// By a full state beside the server's report, of which the answer is made.
+std::unique_ptr<RFInstance> copyOf(RFInstance& client, RFInstance& server) {
+    std::unique_ptr<RFInstance> copy = rfTakeFullState(server, *rfGetFullState(client)).instance;
+    if (copy)
+        copy->report->table->connection.login = server.report->table->connection.login;
+    return copy;
+}
+
 TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
     const std::string before = notes();
     for (const bool isDeletion : {false, true}) {
@@ -48,11 +57,19 @@ TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
         else
             rows.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"stolen"));
         client->report->table->source = server->report->table->source; // the client claims the server's select
-        EXPECT_EQ(rfTakeFullState(*server, *rfGetFullState(*client)).instance, nullptr);
+        EXPECT_EQ(copyOf(*client, *server)->report->Update(), -1);
         EXPECT_EQ(server->report->SetChangeBlob(changesOf(*client)), -1);
         if (isDeletion) {
             client->columns->deleted.row(0).flags = {}; // as if it were not changed
-            EXPECT_EQ(rfTakeFullState(*server, *rfGetFullState(*client)).instance, nullptr);
+            EXPECT_EQ(copyOf(*client, *server)->report->Update(), -1);
+        } else { // as if the server's row had been sent from here, and the new text were what is retrieved
+            for (const std::u16string_view text : {u"b", u"stolen"}) {
+                rows.SetItemKeepOriginal(1, 2, RFValueView::ofText(text));
+                changesOf(*client);
+            }
+            rows.dropOriginal(1, 2);
+            rows.row(1).flags = {};
+            copyOf(*client, *server)->report->Update();
         }
         EXPECT_EQ(server->report->Update(), 0);
         EXPECT_EQ(notes(), before);
@@ -80,12 +97,9 @@ TEST_P(ForeignChanges, CountAsDoneWhereTheTableHasNoSuchRow) {
         database.run(u"insert into notes values (4, 'ann', 'new')");
         const auto client = open(u""), colleague = open(u"");
         const auto save = [&](RFInstance& client) {
-            const auto state = isState ? rfTakeFullState(*server, *rfGetFullState(client)) : RFRestoredState();
-            if (isState ? !state.instance : server->report->SetChangeBlob(changesOf(client)) != 0)
-                return false;
-            RFInstance& saving = isState ? *state.instance : *server;
-            saving.report->table->connection.login = database.login();
-            return saving.report->Update() == 0;
+            if (isState)
+                return copyOf(client, *server)->report->Update() == 0;
+            return server->report->SetChangeBlob(changesOf(client)) == 0 && server->report->Update() == 0;
         };
         for (const auto* const each : {&client, &colleague}) {
             (*each)->report->DeleteRow(4);
@@ -107,8 +121,45 @@ TEST_P(ForeignChanges, ThatAreRefusedAreAllNamed) {
         client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"new"));
     client->report->table->source = server->report->table->source;
     const ShrReasonScope call;
-    EXPECT_EQ(rfTakeFullState(*server, *rfGetFullState(*client)).instance, nullptr);
-    EXPECT_EQ(ShrToUtf8(call.reason({})).find("Nothing was taken: this report has not retrieved 1, 3."), 0);
+    EXPECT_EQ(copyOf(*client, *server)->report->Update(), -1);
+    EXPECT_EQ(ShrToUtf8(call.reason({})),
+              "The row is not in this list, or no longer, and nothing was saved of it: 1, 3.");
+}
+
+// The others are saved. Who deletes the row, or takes the change back, is rid of it.
+TEST_P(ForeignChanges, OfARowThatWasGivenAwayHoldUpNoOthers) {
+    for (const bool isState : {false, true})
+        for (const bool isDeletion : {false, true}) {
+            database.run(u"update notes set owner = 'ann', note = 'old'");
+            std::unique_ptr<RFInstance> client = open(u"where owner = 'ann'");
+            for (const int row : {0, 2})
+                client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"new"));
+            database.run(u"update notes set owner = 'berta' where id = 3");
+            const auto server = open(u"where owner = 'ann'");
+            const auto save = [&] {
+                if (isState) {
+                    const auto copy = copyOf(*client, *server);
+                    const int result = copy->report->Update();
+                    client = copyOf(*copy, *client);
+                    return result;
+                }
+                const int result = server->report->SetChangeBlob(changesOf(*client));
+                EXPECT_EQ(server->report->Update(), 0);
+                client->report->SetChangeBlob(changesOf(*server));
+                return result;
+            };
+            EXPECT_EQ(save(), -1);
+            EXPECT_EQ(notes(), "1|new\n2|old\n3|old\n");
+            EXPECT_EQ(rfUnsavedRowCount(*client->report), 1);
+            if (isDeletion)
+                client->report->DeleteRow(3);
+            else
+                client->columns->primary.SetItemKeepOriginal(2, 2, RFValueView::ofText(u"old"));
+            EXPECT_EQ(save(), isDeletion ? -1 : 0);
+            EXPECT_EQ(rfUnsavedRowCount(*client->report) + client->report->DeletedCount(), 0);
+            EXPECT_EQ(client->report->RowCount(), isDeletion ? 2 : 3);
+            EXPECT_EQ(notes(), "1|new\n2|old\n3|old\n");
+        }
 }
 
 TEST_P(ForeignChanges, OfRowsThatTheTableDoesNotHaveAreTold) {
@@ -158,7 +209,9 @@ TEST_P(ForeignChanges, OfManyUnknownRowsAreToldApart) {
     const ShrReasonScope call;
     EXPECT_EQ(open(u"where owner = 'ann'")->report->SetChangeBlob(changesOf(*client)), -1);
     const std::string reason = ShrToUtf8(call.reason({}));
-    EXPECT_NE(reason.find("The changes name a row that this report has not retrieved: 7, 500."), reason.npos) << reason;
+    EXPECT_NE(reason.find("The row is not in this list, or no longer, and nothing was saved of it: 7, 500."),
+              reason.npos)
+        << reason;
     EXPECT_NE(reason.find("Somebody else has changed or deleted the row: 2, 4, 5, 6, 8, 9,"), reason.npos) << reason;
 }
 

@@ -18,7 +18,7 @@ public:
     bool note(const RFUpdatedRow& row, bool isToBlame) {
         const std::optional<RFRowOrigin>& origin = m_rows.ledger.account(row.row().id).origin;
         if (!origin || row.row().isNew() || !row.row().isUnsaved() || origin->changes != row.row().changes ||
-            m_work.alreadyThere.contains(row.row().id))
+            m_work.alreadyThere.contains(row.row().id) || m_work.leftOut.contains(row.row().id))
             return false;
         std::optional<RFRowVersion> found = read(row);
         if (!found || !(isToBlame || m_rows.ledger.isRefused(row.row()) || isOtherwise(row, *found)))

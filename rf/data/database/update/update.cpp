@@ -78,6 +78,9 @@ bool RFUpdateDbi::begin() {
     if (!m_context->connection) // the server has ended since the last attempt
         return false;
     m_attempt.emplace(*this);
+    for (const auto& [id, account] : m_report.instance.columns->rows().ledger.accounts())
+        if (account.isLeftOut)
+            m_attempt->work.leftOut.insert(id);
     // In a host's transaction, a savepoint is set, so that a failure undoes only this update.
     return m_context.isOwn() ? ShrDbBegin(*m_context) : ShrDbSetSavepoint(*m_context);
 }

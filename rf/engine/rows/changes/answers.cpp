@@ -261,7 +261,7 @@ void RFAnswers::hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record) 
     }
     place.buffer->setOriginals(place.index, found);
     m_ledger.noteRefusal(row, own.version, contested);
-    if (!isUnwanted && isChanged(row))
+    if (!isUnwanted && m_ledger.isChanged(row))
         return;
     m_merged.rows.beginChange(row);
     place.buffer->restoreRow(place.index);
@@ -291,15 +291,6 @@ std::set<int> RFAnswers::contestedBy(const Items& found, const RFRowPlace& place
             contested.insert(column);
     }
     return contested;
-}
-
-bool RFAnswers::isChanged(const RFRow& row) const {
-    for (int column = 1; column < m_merged.table.count(); column++)
-        if (const RFBlobCell* cell =
-                rfIsBlob(m_merged.rows.columns()[size_t(column)]) ? rfBlobCell(row.item(column)) : nullptr;
-            row.hasOriginal(column) || (cell && cell->isChanged))
-            return true;
-    return false;
 }
 
 bool RFAnswers::isAsItWasSent(const RFRowLabel& own, const RFRowRecord& record) const {

@@ -31,7 +31,6 @@ private:
     void takeAdded(const RFRowPlace& place, const RFRowRecord& record, const std::set<int>& ownOlder);
     bool takeBlob(const RFRowPlace& place, const RFRowRecord& record, int column);
     void takeFilledIn(const RFRowPlace& place, const RFRowRecord& record, RFSentVersion& saved) const;
-    bool isChanged(const RFRow& row) const;
     std::set<int> contestedBy(const Items& found, const RFRowPlace& place) const;
     void noteAnswer(const RFRowLabel& own);
 

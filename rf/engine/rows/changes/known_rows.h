@@ -11,6 +11,8 @@
 class RFKnownRows { // among the states of a report
 public:
     using StoredValues = std::function<RFValueView(int column)>;
+    static constexpr std::u16string_view kNotListed =
+        u"The row is not in this list, or no longer, and nothing was saved of it";
 
     // With the last receipt from before the retrieve (receipts.h).
     void beginAnew(bool areRetrieved, uint64_t receipt = 0) {

@@ -181,6 +181,16 @@ bool RFRowLedger::isChanged(const RFRow& row, int column) const {
     return row.hasOriginal(column) || (blob && blob->isChanged);
 }
 
+bool RFRowLedger::isChanged(const RFRow& row) const {
+    for (int column = 1; column < int(m_store.columns().size()); column++) {
+        const RFValueType type = m_store.columns()[size_t(column)];
+        if (isChanged(row, column) &&
+            (rfIsBlob(type) || !rfIsSameValue(row.item(column).view(type), row.original(column).view(type))))
+            return true;
+    }
+    return false;
+}
+
 RFItemAuthor RFRowLedger::authorOf(const RFRow& row, int column) {
     const RFRowAccount& account = this->account(row.id);
     if (const auto told = account.authors.find(column); told != account.authors.end())
@@ -298,11 +308,12 @@ void RFRowLedger::allRowsLeave() {
         m_firstVersion = (lifeOf(m_lastVersion) + 1) * kVersionsOfLife;
     m_standings.clear();
     m_accounts.clear();
+    untaken.clear();
 }
 
 void RFRowLedger::columnsChange() {
     for (auto& [id, account] : m_accounts)
-        account = {.isGone = account.isGone, .origin = account.origin};
+        account = {.isGone = account.isGone, .origin = account.origin, .isLeftOut = account.isLeftOut};
 }
 
 uint64_t RFRowLedger::name() {

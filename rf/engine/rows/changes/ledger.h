@@ -136,6 +136,8 @@ struct RFRowAccount {
     std::string newestNumber;
     // It may be any row of the table that has its key: nobody has retrieved those here.
     bool mayBeAny = false;
+    // It came with a full state, and the select of the report that was to save it has no such row: nothing is written.
+    bool isLeftOut = false;
     // The row as an open transaction has written it. It is kept once the sender wants other values.
     std::optional<RFRowVersion> written;
     // Columns in which the database has something that the sender does not know:
@@ -190,11 +192,14 @@ public:
     bool saves = false;         // this copy saves what others have sent, and does not hand it on
     // The last save failed, and rows that others had sent for it would make the next one fail, too.
     bool isSaveRefused = false;
-    // Such a row. It is not saved, whatever else the host has committed.
+    // Such a row, or one that is left out. It is not saved, whatever else the host has committed.
     bool isRefusedHere(const RFRow& row) const {
-        return isSaveRefused && row.isUnsaved() && !row.flags.has(RFRowFlag::written) && account(row.id).isForOthers();
+        const RFRowAccount& account = this->account(row.id);
+        return account.isLeftOut ||
+               (isSaveRefused && row.isUnsaved() && !row.flags.has(RFRowFlag::written) && account.isForOthers());
     }
-    uint64_t savedBy = 0; // the process that answered last, or handed out the rows
+    std::u16string untaken; // names the rows of a full state that are left out, for who saves the others
+    uint64_t savedBy = 0;   // the process that answered last, or handed out the rows
 
     // Deleted rows of which the last sender is to hear, with their keys as digests. They may be gone here.
     std::vector<std::pair<RFRowLabel, std::string>> deletions;
@@ -248,6 +253,7 @@ public:
     RFItemAuthor authorOf(const RFRow&, int column);
     std::map<int, RFItemAuthor> authorsOf(const RFRow&); // by columns, of all changed items
     bool isChanged(const RFRow&, int column) const;
+    bool isChanged(const RFRow&) const;              // and not only marked so
     RFSentVersion sentVersionOf(const RFRow&) const; // as it is now
     RFEarlierItems earlierItems(int32_t id) const;
 

@@ -292,12 +292,25 @@ private:
             if (!areGone[i] && m_knownRows.has(m_table, keys[i]))
                 take(record);
             else if (!areGone[i])
-                refuse(record);
+                leaveOut(record);
             else if (record.isDeleted())
                 tellDeleted(labelOf(record), record);
             else
                 refuse(record, u"Somebody else has changed or deleted the row", ShrFailureKind::conflict);
         }
+    }
+
+    // Who does not want to change the row any more, or deletes it, is rid of it.
+    void leaveOut(const RFRowRecord& record) {
+        const auto isChanged = [](const RFItemRecord& item) {
+            return item.original && !rfIsSameValue(*item.original, item.value);
+        };
+        const bool isAsBefore = std::ranges::none_of(record.items, isChanged) &&
+                                std::ranges::none_of(record.notes.changedBlobs | std::views::values, std::identity());
+        if (record.isDeleted() || isAsBefore)
+            m_ledger.deletions.emplace_back(labelOf(record), "");
+        if (record.isDeleted() || !isAsBefore)
+            refuse(record);
     }
 
     // What the database is asked when the row is to be saved.
@@ -658,8 +671,7 @@ private:
     }
 
     // The reason names all such rows as people know them, and what others have changed there.
-    void refuse(const RFRowRecord& record,
-                std::u16string_view why = u"The changes name a row that this report has not retrieved",
+    void refuse(const RFRowRecord& record, std::u16string_view why = RFKnownRows::kNotListed,
                 std::optional<ShrFailureKind> kind = {}, const RFRowVersion* found = nullptr) {
         const auto shown = [&](int column) {
             const RFItemRecord& item = record.items[size_t(column)];

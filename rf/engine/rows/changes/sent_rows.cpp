@@ -266,7 +266,7 @@ void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSav
     RFNewestNumber newest(table);
     for (const RFRow* row : rows.rows(kind)) {
         const RFRowAccount& account = rows.ledger.account(row->id);
-        if ((row->flags.word() == 0 && !account.awaitsAnswer()) || account.isOthersToDelete(*row))
+        if ((row->flags.word() == 0 && !account.awaitsAnswer()) || account.isOthersToDelete(*row) || account.isLeftOut)
             continue;
         const bool isCommitted = !rows.written.has(row->id) || committed.contains(row->id);
         const bool isSaved = row->flags.has(RFRowFlag::written) && isCommitted;
