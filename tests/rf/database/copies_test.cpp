@@ -1412,9 +1412,20 @@ TEST_P(Copies, ADeletedRowDoesNotComeBackFromAnOlderFile) {
         const bool isSaved = server->report->Update() == 0;
         EXPECT_FALSE(isTaken && isSaved) << "nobody says that it is saved";
         EXPECT_EQ(stored().size(), 3);
+        hear(changesOf(*server));
+        const Report other = openedFrom(*m_client);
         m_client->report->DeleteRow(4);
         save();
         EXPECT_EQ(seen(), stored());
+        // Who sets an item again wants another row in its place.
+        m_client = openedFrom(*other);
+        for (const std::u16string_view note : {u"wanted", u"later"}) {
+            put(*m_client, 3, 3, note);
+            m_client = openedFrom(*m_client);
+            save();
+            EXPECT_EQ(stored().size(), 4);
+            EXPECT_EQ(seen(), stored());
+        }
     }
 }
 

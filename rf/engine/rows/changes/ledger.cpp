@@ -248,10 +248,11 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
         receipts.keepFor(within, place, origin->name, receipt, key);
     else
         receipts.keep(place, origin->name, receipt, key);
-    if (const auto refused = m_refusals.find(origin->label.copy); refused != m_refusals.end())
-        std::erase_if(refused->second, [&](const auto& each) {
-            return each.first == origin->label.number && each.second.version <= origin->label.version;
-        });
+    for (const RFRowLabel& label : origin->names()) // the refusal may have gone to an earlier copy of the sender
+        if (const auto refused = m_refusals.find(label.copy); refused != m_refusals.end())
+            std::erase_if(refused->second, [&](const auto& each) {
+                return each.first == label.number && each.second.version <= label.version;
+            });
 }
 
 void RFRowLedger::rowIsSaved(const RFRow& row) {

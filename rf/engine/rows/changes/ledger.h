@@ -85,6 +85,7 @@ struct RFRowOrigin {
     bool isEdited = false;    // there, since it came or was made
     bool isNew = false;       // for the copy that it came from; or it is to be inserted again
     bool isOvertaken = false; // it was saved before as it came, and others have changed it since
+    bool isCorrected = false; // a new one that was refused before
     // Who has sent it, and which copies that was before: the oldest first.
     std::shared_ptr<const std::vector<RFFormerCopy>> line = {};
 

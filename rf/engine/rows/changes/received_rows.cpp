@@ -106,6 +106,7 @@ private:
                 .isHandedOn = record.notes.name.has_value(),
                 .isEdited = record.notes.isEdited,
                 .isNew = record.isNew(),
+                .isCorrected = record.isNew() && record.notes.isCorrected(),
                 .line = m_line};
     }
 
@@ -195,8 +196,10 @@ private:
         if (isGone && record.isDeleted())
             return tellDeleted(label, record);
         // Older releases do not tell what they have asked for.
-        if (isGone && !m_isUnnamed && !saved.mayComeBack(record.isNew(), record.notes.deletions))
+        if (isGone && !m_isUnnamed && !saved.mayComeBack(record.isNew(), record.notes.deletions)) {
+            m_ledger.refuse(label, {});
             return refuse(record, kDeletedByOthers, ShrFailureKind::conflict);
+        }
         origin.isNew |= isGone;
         origin.isOvertaken = saved.isAsSent() && saved.isNews();
         if (saved.isAsSent())

@@ -34,7 +34,8 @@ struct RFRowNotes {
 
     // Of a new row that may have been saved before: somebody was told that, and says by a change that it is another
     // one.
-    bool isOtherRow() const { return answered != RFRow::kNever && version > answered && !wasSent && !wasInState; }
+    bool isOtherRow() const { return isCorrected() && !wasSent && !wasInState; }
+    bool isCorrected() const { return answered != RFRow::kNever && version > answered; }
 };
 
 struct RFRowRecord {

@@ -18,6 +18,10 @@ RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, u
     const RFRowLabel forAll = {rfNameOfVersion(origin.label.version), origin.label.number, origin.label.version};
     const bool isOfFile = !origin.isEdited && !origin.isHandedOn;
     const bool isAsItWas = isSaved(origin.label) || isOlder || (isOfFile && isSaved(forAll));
+    if (isDeleted() && origin.isCorrected && !isAsItWas) { // it is another row than the one that was deleted
+        m_receipt.reset();
+        m_key.reset();
+    }
     m_isAsSent = !isDeleted() && isAsItWas;
     m_isNews = (m_receipt && m_receipt->isNewsFor(copy, origin.senders())) || (isDeleted() && isAsItWas);
 }

@@ -98,6 +98,7 @@ RFRowOrigin originOf(const RFRow& row, const RFRowNotes* notes, const StateNotes
             .isHandedOn = isHandedOn,
             .isEdited = notes && notes->isEdited,
             .isNew = row.isNew(),
+            .isCorrected = row.isNew() && notes && notes->isCorrected(),
             .line = line};
 }
 
