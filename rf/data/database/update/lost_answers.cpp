@@ -1,6 +1,7 @@
 #include "rf/data/database/update/lost_answers.h"
 
 #include "rf/data/database/update/blobs.h"
+#include "rf/engine/objects/columns/record_name.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/changes/saved_row.h"
@@ -196,7 +197,7 @@ private:
         if (isGuess && !isDeletion && m_ledger.account(row.row().id).mayBeSaved())
             answer = askDatabase(row);
         if (answer.saved == Saved::unknown && !isDeletion) // a row that may be somebody else's is not deleted
-            return ask(row);
+            return ask(row, keyText(answer.stored));
         if (answer.saved == Saved::yes) {
             becomeStored(row, std::move(answer.stored), saved, true);
             if (isDone(row, saved))
@@ -237,17 +238,18 @@ private:
             if (likeness.same == 0 && likeness.others + likeness.added > 0) // somebody else has typed the same key
                 return {Saved::no};
             if (likeness.same == 0 && likeness.unclear > 0)
-                return {Saved::unknown};
+                return {Saved::unknown, std::move(*stored)};
             // A report that has retrieved would know the row. Without this check, a sender could change any row of the
             // table by calling it new.
             if (account.mayBeAny && isExplained(row, *stored))
                 return {Saved::yes, std::move(*stored)};
-            return {isUnseen ? Saved::no : Saved::unknown}; // the database refuses a key that is taken
+            return {isUnseen ? Saved::no : Saved::unknown, std::move(*stored)}; // a key that is taken is refused
         }
         // A row with a higher number than the sender knew may be the one in question.
         const bool isNumberless = account.newestNumber.empty();
         const bool isUnlikely = isSavedHereAlone(row) ? isUnseen || isNumberless : isUnseen && isNumberless;
-        return {!isUnlikely && hasCandidate(row) ? Saved::unknown : Saved::no};
+        std::vector<RFValue> stored = isUnlikely ? std::vector<RFValue>() : findCandidate(row);
+        return {stored.empty() ? Saved::no : Saved::unknown, std::move(stored)};
     }
 
     bool hasGivenKey(const RFUpdatedRow& row) const {
@@ -257,21 +259,31 @@ private:
 
     // Nobody can know whether the row is saved, but somebody can look: who changes the row then has done so. Of another
     // row nobody hears before the next update.
-    RFUpdateFailure ask(const RFUpdatedRow& row) {
+    RFUpdateFailure ask(const RFUpdatedRow& row, const std::u16string& key = u"") {
         if (m_told)
             return m_told;
         RFRowAccount& account = m_ledger.openAccount(row.row().id);
-        constexpr std::u16string_view kDoubt = u"This row may have been saved before.";
+        const std::u16string doubt = u"This row may have been saved before" + key + u'.';
         if (account.origin->way == Way::posted) { // the user of the web page reads the message and decides
             account.savers = RFOtherSavers::none;
-            return RFUpdateError::refused(std::u16string(kDoubt) + u" Save again if it is another one.");
+            return RFUpdateError::refused(doubt + u" Save again if it is another one.");
         }
         m_ledger.refuse(account.origin->label, {});
         if (!account.isForOthers())
             m_ledger.noteRefusal(row.row(), row.row().changes, {});
         return RFUpdateError::refused(
-            std::u16string(kDoubt) +
-            u" Delete it here if the table has it. If it is another one, set one of its values again.");
+            doubt + u" Delete it here if the table has it. If it is another one, set one of its values again.");
+    }
+
+    // ", as id 31"
+    std::u16string keyText(const std::vector<RFValue>& stored) const {
+        std::u16string text;
+        for (const int key : m_work.builder.identity.keys)
+            if (!stored.empty())
+                text += (text.empty() ? u", as " : u", ") +
+                        rfColumnTitle(m_work.report.instance, m_work.columns.columns[size_t(key)]) + u' ' +
+                        stored[size_t(key)].view().asText();
+        return text;
     }
 
     // All values that the sender has given the item so far. Empty when one of them was null, since the database may
@@ -313,7 +325,7 @@ private:
         if (stored && isExplained(row, *stored, Explained::inPart))
             return {Saved::yes, std::move(*stored)};
         row.buffer.SetItem(row.index, column, before);
-        return {stored ? Saved::unknown : Saved::unheard};
+        return stored ? Answer{Saved::unknown, std::move(*stored)} : Answer{Saved::unheard};
     }
     // In how many columns besides the key the stored values are such that the sender has given, in how many others are,
     // and in how many somebody has put something where the sender has given nothing. Where the database may have filled
@@ -355,10 +367,10 @@ private:
         return likeness.others == 0 || wanted == Explained::inPart;
     }
 
-    // Whether the table has a row that the sender does not know and that may be the new one. Whoever had a copy of it
-    // may have changed it before saving it, and so may a trigger or a colleague since: it is one that has all that was
-    // given, or has more of it than not.
-    bool hasCandidate(const RFUpdatedRow& row) {
+    // A row of the table that the sender does not know and that may be the new one. Whoever had a copy of it may have
+    // changed it before saving it, and so may a trigger or a colleague since: it is one that has all that was given, or
+    // has more of it than not.
+    std::vector<RFValue> findCandidate(const RFUpdatedRow& row) {
         const std::string& newestNumber = m_ledger.account(row.row().id).newestNumber;
         const std::vector<int>& keys = m_work.builder.identity.keys;
         std::vector<int> columns = keys;
@@ -373,12 +385,12 @@ private:
             for (const RFValueView& value : given) {
                 conditions += &value == &given.front() ? u"" : u" OR ";
                 if (!m_work.stored.appendCondition(conditions, column, value, RFStoredColumns::Match::exact, &values))
-                    return false;
+                    return {};
             }
             conditions += u")";
         }
         if (conditions.empty()) // nothing tells one from another
-            return false;
+            return {};
         conditions += u")";
         for (int column = 1; column < m_work.columns.count() && !newestNumber.empty(); column++)
             if (isNumbered(column)) // the number has nothing but digits
@@ -389,20 +401,21 @@ private:
         ShrDbStatement* const statement = m_work.runner.prepare(
             u"SELECT " + m_work.builder.fields(columns) + u" FROM " + m_work.stored.table + u" WHERE " + conditions);
         if (!statement)
-            return false;
+            return {};
         const std::vector<ShrDbWanted> wanted = rfWantedFor(m_work.columns, columns);
         statement->fetchAs(wanted);
-        bool isFound = false;
-        for (bool isRead = statement->execute(values); isRead && !isFound && statement->fetch();) {
+        std::vector<RFValue> found;
+        for (bool isRead = statement->execute(values); isRead && found.empty() && statement->fetch();) {
             std::vector<RFValue> stored(size_t(m_work.columns.count()));
             for (size_t i = 0; i < columns.size(); i++)
                 stored[size_t(columns[i])] = statement->row()[i];
             const Likeness likeness = likenessOf(row, stored);
-            isFound = !isKnown({statement->row().begin(), statement->row().begin() + ptrdiff_t(keys.size())}) &&
-                      (likeness.others == 0 || (!newestNumber.empty() && isAlike(row, stored, likeness)));
+            if (!isKnown({statement->row().begin(), statement->row().begin() + ptrdiff_t(keys.size())}) &&
+                (likeness.others == 0 || (!newestNumber.empty() && isAlike(row, stored, likeness))))
+                found = std::move(stored);
         }
         statement->closeCursor();
-        return isFound;
+        return found;
     }
     // Whether more speaks for the same row than against it. What rows have that the sender knew before tells nothing,
     // and neither do days and times, nor what the select wants of all its rows.

@@ -399,7 +399,7 @@ private:
         m_ledger.refuse(label, refusal.found); // the answer may have gone to an earlier copy of the sender
         if (isGone && record.isDeleted())
             tellDeleted(label, record);
-        else if (isGone && record.isNew())
+        else if (isGone && record.isNew() && !RFSavedRow(m_database, origin, m_ledger.name()).isDeleted())
             refuse(record, kMayBeSaved, ShrFailureKind::rule);
         else if (record.isDeleted() && isAsSent(record, refusal.found))
             refuse(record, u"The database does not let anybody delete the row", ShrFailureKind::rule);
