@@ -460,7 +460,8 @@ class Person:
         self.see()
         # A message tells all that its sender wants: what they have given up since the last one goes here, too.
         self.typed = {key: text for key, text in self.typed.items() if key[0] in self.titles() or other.name not in WORLD.deleters[key[0]]}
-        self.typed.update({key: text for key, text in other.typed.items() if key[0][0] == "J" or self.name not in WORLD.deleters[key[0]]})
+        self.typed.update({key: text for key, text in other.typed.items() if self.name not in WORLD.deleters[key[0]]
+                           or key[0][0] == "J" and not (key[0] in self.deleted and text in WORLD.unwanted[key[0]])})
         self.deleted |= other.deleted
         self.taken |= other.touched()
         for (title, item), texts in other.seen.items():  # of other rows nothing comes, and ink only when it was changed

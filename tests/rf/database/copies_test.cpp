@@ -1244,7 +1244,7 @@ TEST_P(Copies, ADrawingIsNotTakenForTheColleaguesThatIsSaved) {
     const Blob theirs = changesOf(*colleague);
     EXPECT_EQ(m_server->report->SetChangeBlob(theirs), 0);
     EXPECT_EQ(m_server->report->Update(), 0) << m_message;
-    hear(theirs);
+    EXPECT_EQ(m_client->report->SetChangeBlob(theirs), -1);
     EXPECT_EQ(seen().count(GetParam().isNumbered ? "one a mine" : "1 one a mine"), 1);
     send();
     EXPECT_EQ(m_server->report->Update(), -1);
@@ -1437,9 +1437,9 @@ TEST_P(Copies, WhatIsTypedIntoARowThatTheServerHasYetToSaveStays) {
     send();
     put(*m_server, 0, 3, u"typed");
     put(*m_client, 0, 2, u"later");
-    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*m_client)), -1);
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*m_client)), 0);
     EXPECT_EQ(m_server->report->Update(), 0) << m_message;
-    EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine typed " : "1 mine typed "), 1);
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "later typed " : "1 later typed "), 1);
 }
 
 // The host has not committed the first save when the row comes again, in another form and to another copy.
@@ -2271,7 +2271,8 @@ TEST_P(Copies, WhatIsTypedIntoAColleaguesNewRowStaysWhenTheirNextChangeComes) {
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     hear(changesOf(*m_server));
     put(*m_client, 3, 2, u"later");
-    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), -1);
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    EXPECT_EQ(colleague->columns->primary.item(3, 2).text, u"later");
     EXPECT_EQ(colleague->columns->primary.item(3, 3).text, u"typed");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
@@ -2279,9 +2280,7 @@ TEST_P(Copies, WhatIsTypedIntoAColleaguesNewRowStaysWhenTheirNextChangeComes) {
     EXPECT_EQ(std::ranges::count_if(stored(), [](const auto& row) { return row.ends_with("later typed "); }), 1);
 }
 
-// The note of a colleague that is handed on once more rests on what the colleague had seen, and on nothing that was
-// sent from here.
-TEST_P(Copies, AnOlderNoteThatIsHandedOnAgainIsAConflict) {
+TEST_P(Copies, AnOlderNoteThatIsHandedOnAgainReplacesNothing) {
     if (GetParam().way == Way::fullStates)
         return;
     begin();
@@ -2291,12 +2290,10 @@ TEST_P(Copies, AnOlderNoteThatIsHandedOnAgainIsAConflict) {
     put(*m_client, 0, 3, u"newer");
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     hear(changesOf(*m_server));
+    m_client = openedFrom(*m_client);
     EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), 0);
-    send();
-    EXPECT_EQ(m_server->report->Update(), -1);
-    hear(changesOf(*m_server));
-    put(*m_client, 0, 3, u"newest");
-    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(m_client->columns->primary.item(0, 3).text, u"newer");
+    EXPECT_EQ(changesOf(*m_client), Blob());
 }
 
 // A backup of the table was put back, and the host gives all messages once more that it has kept.

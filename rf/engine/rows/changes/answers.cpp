@@ -1,6 +1,7 @@
 #include "rf/engine/rows/changes/answers.h"
 
 #include "rf/engine/rows/changes/known_rows.h"
+#include "rf/engine/rows/changes/receipts.h"
 
 #include <algorithm>
 
@@ -38,16 +39,28 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
         m_ledger.openAccount(own.number).savers = RFOtherSavers::none;
         return m_merged.remove(place);
     }
-    for (const int column : saved->given)
-        if (row.hasOriginal(column))
-            m_ledger.openAccount(row.id).before.insert_or_assign(column, RFValue(place.stored(column)));
+    noteAuthors(row, own.version, *saved);
     const bool isColleaguesNew = row.isNew() && account.origin && (account.isForOthers() || account.origin->isHandedOn);
-    takeFilledIn(place, record, *saved);
+    takeFilledIn(own, place, record, *saved);
     place.buffer->setOriginals(place.index, *saved);
     if (row.changes == own.version && saved->exists())
         row.flags.set(RFRowFlag::modified, false);
     if (isColleaguesNew && saved->exists() && !m_merged.identity.keys.empty())
         m_nowStored[keyOf(place)] = place;
+}
+
+// Who has set what is stored now.
+void RFAnswers::noteAuthors(const RFRow& row, int32_t version, const RFSentVersion& saved) {
+    RFRowAccount& account = m_ledger.openAccount(row.id);
+    const auto note = [&](int column) {
+        const bool isAsSent = row.changes == version || account.authors.contains(column);
+        account.savedAuthors[column] =
+            isAsSent ? m_ledger.authorOf(row, column) : RFItemAuthor{rfCopyDigest(m_ledger.name()), version};
+    };
+    std::ranges::for_each(saved.given, note);
+    for (const auto& [column, blob] : saved.blobs)
+        if (m_ledger.isChanged(row, column))
+            note(column);
 }
 
 size_t RFAnswers::keyOf(const RFRowPlace& place) const {
@@ -99,7 +112,7 @@ void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const RFRowRecord& record,
         rfMakeBlobCell(place.row().item(column)).content = blob;
         saved.blobs.try_emplace(column); // it was inserted without those that came later
     }
-    takeFilledIn(place, record, saved);
+    takeFilledIn(own, place, record, saved);
     place.row().changes = std::max(own.version, account.unanswered.empty() ? 0 : account.unanswered.rbegin()->first);
     m_ledger.openAccount(own.number).isGone = false;
     noteAnswer(own);
@@ -110,7 +123,8 @@ void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const RFRowRecord& record,
 
 // Takes over what the database has filled in. What was changed here since stays, with the value as its original on
 // which that change rests: the one that was sent, where others have changed that again, for nobody has seen theirs.
-void RFAnswers::takeFilledIn(const RFRowPlace& place, const RFRowRecord& record, RFSentVersion& saved) const {
+void RFAnswers::takeFilledIn(const RFRowLabel& own, const RFRowPlace& place, const RFRowRecord& record,
+                             RFSentVersion& saved) const {
     const Items& items = itemsOf(record);
     for (int column = 1; saved.exists() && column < m_merged.table.count(); column++) {
         if (!m_merged.travels(column))
@@ -125,7 +139,7 @@ void RFAnswers::takeFilledIn(const RFRowPlace& place, const RFRowRecord& record,
         if (items.empty() || !(isAsKnown || (wasGiven && !record.notes.isRefused)))
             continue;
         if (!rfIsSameValue(known, items[size_t(column)].value))
-            m_ledger.openAccount(place.row().id).made[column] = {known, items[size_t(column)].value};
+            m_ledger.openAccount(place.row().id).savedAuthors[column] = {rfCopyDigest(m_ledger.name()), own.version};
         known = items[size_t(column)].value;
         if (isAsKnown)
             place.buffer->SetItem(place.index, column, known);
@@ -142,13 +156,10 @@ void RFAnswers::noteAnswer(const RFRowLabel& own) {
     account.shown.clear();
 }
 
-void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target,
-                           const std::set<int>& ownOlder) {
+void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target) {
     const RFRowPlace place = m_merged.find(own.number);
     const RFRowAccount& account = m_ledger.account(own.number);
-    if (place && own.version <= std::max(account.answered, account.replaced))
-        return takeAdded(place, record, ownOlder);
-    if (!place)
+    if (!place || own.version <= std::max(account.answered, account.replaced))
         return;
     const std::optional<RFSentVersion> sent = m_ledger.version(own.number, &place.row(), own.version);
     m_ledger.openAccount(own.number).replaced = own.version;
@@ -171,36 +182,6 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
             m_ledger.openAccount(own.number).authors[column] = author->second;
     }
     m_merged.putStatus(place, record, target, isNew);
-}
-
-// A colleague has worked on in the row since others have answered for it here. What nobody has changed here since the
-// colleague saw it follows.
-void RFAnswers::takeAdded(const RFRowPlace& place, const RFRowRecord& record, const std::set<int>& ownOlder) {
-    if (record.isDeleted() || place.buffer == &m_merged.table.deleted)
-        return;
-    for (int column = 1; column < int(record.items.size()); column++) {
-        if (ownOlder.contains(column))
-            continue;
-        const RFItemRecord& item = record.items[size_t(column)];
-        const RFValueView now = place.now(column);
-        const bool isOwnSeen = record.notes.earlier.has(column, now); // though nobody has saved it yet
-        if (m_merged.travels(column) && item.original && !rfIsSameValue(item.value, now) &&
-            (!place.row().hasOriginal(column) || isOwnSeen)) {
-            const auto isKnown = [&](const RFValueView& value) {
-                return rfIsSameValue(*item.original, value) || record.notes.earlier.has(column, value);
-            };
-            const auto& made = m_ledger.account(place.row().id).made;
-            const auto known = made.find(column);
-            const bool isSeen = isKnown(now) || (known != made.end() && rfIsSameValue(known->second.second, now) &&
-                                                 isKnown(known->second.first));
-            place.buffer->SetItemKeepOriginal(place.index, column, item.value);
-            if (!isSeen) // the colleague has to see that first
-                m_merged.rows.setOriginal(place.row(), column, *item.original);
-            if (const auto author = record.notes.authors.find(column); author != record.notes.authors.end())
-                m_ledger.openAccount(place.row().id).authors[column] = author->second;
-        }
-        takeBlob(place, record, column);
-    }
 }
 
 // What a colleague has drawn, unless somebody has drawn here since, and has not saved it: false then.

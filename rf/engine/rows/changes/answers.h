@@ -10,10 +10,8 @@ public:
 
     // The database has the row as it was in this version.
     void hear(const RFRowLabel& own, const RFRowRecord& record);
-    // The row could not be saved, and was changed. That replaces what was done here meanwhile, but only once. Later it
-    // adds what was not set here before: `ownOlder` names the columns of that.
-    void takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target,
-                    const std::set<int>& ownOlder);
+    // The row could not be saved, and was changed. That replaces what was done here meanwhile, but only once.
+    void takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target);
     // The row could not be saved, because somebody else had changed it. The record tells what the database has.
     void hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record);
     // A colleague's new row may have come here by its number, too. Once an answer tells that, it is known to be the
@@ -26,11 +24,12 @@ private:
     using Items = std::vector<RFItemRecord>;
 
     RFSentVersion forgottenVersion(const RFRowPlace& place, const Items& items) const;
+    void noteAuthors(const RFRow& row, int32_t version, const RFSentVersion& saved);
     size_t keyOf(const RFRowPlace& place) const;
     void hearOfUnwanted(const RFRowLabel& own, const RFRowRecord& record, RFSentVersion saved);
-    void takeAdded(const RFRowPlace& place, const RFRowRecord& record, const std::set<int>& ownOlder);
     bool takeBlob(const RFRowPlace& place, const RFRowRecord& record, int column);
-    void takeFilledIn(const RFRowPlace& place, const RFRowRecord& record, RFSentVersion& saved) const;
+    void takeFilledIn(const RFRowLabel& own, const RFRowPlace& place, const RFRowRecord& record,
+                      RFSentVersion& saved) const;
     std::set<int> contestedBy(const Items& found, const RFRowPlace& place) const;
     void noteAnswer(const RFRowLabel& own);
 

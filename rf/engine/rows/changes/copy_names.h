@@ -4,7 +4,9 @@
 // the file was written. What they save later is news, as from anybody else.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -31,6 +33,33 @@ struct RFRowName {
 struct RFItemAuthor {
     uint64_t copy = 0;
     int32_t version = 0;
+    bool operator==(const RFItemAuthor&) const = default;
+};
+using RFItemAuthors = std::map<int, RFItemAuthor>; // by column; 0 for who has deleted the row
+
+// Which versions of a row somebody has seen: the last one of each copy, by its digest. It goes with the row, too. Of
+// two changes the one counts whose author had seen the other.
+class RFSeenVersions {
+public:
+    bool has(const RFItemAuthor& change) const {
+        const auto last = m_versions.find(change.copy);
+        return last != m_versions.end() && change.version <= last->second;
+    }
+    void add(const RFItemAuthor& change) {
+        const auto [last, isNew] = m_versions.try_emplace(change.copy, change.version);
+        last->second = std::max(last->second, change.version);
+        constexpr size_t kMostCopies = 100; // versions go on from copy to copy: the lowest is the oldest
+        if (m_versions.size() > kMostCopies)
+            m_versions.erase(std::ranges::min_element(m_versions, {}, &std::pair<const uint64_t, int32_t>::second));
+    }
+    void add(const RFSeenVersions& others) {
+        for (const auto& [copy, version] : others.m_versions)
+            add({copy, version});
+    }
+    const std::map<uint64_t, int32_t>& byCopies() const { return m_versions; }
+
+private:
+    std::map<uint64_t, int32_t> m_versions;
 };
 
 // An earlier name of a copy.

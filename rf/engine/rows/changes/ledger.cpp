@@ -113,8 +113,14 @@ std::vector<RFFormerCopy> RFRowLedger::formerCopies() const {
 }
 
 void RFRowLedger::rowChanges(RFRow& row) {
+    const bool isFirst = isAsItWasOpened(row);
+    if (isFirst) {
+        m_accounts[row.id].seen = seenIn(row);
+        m_accounts[row.id].hasChanged = true;
+    }
     if (isKnownAsItIs(row)) {
-        std::map<int, RFItemAuthor> authors = authorsOf(row);
+        RFItemAuthors authors = authorsOf(row);
+        authors.erase(0); // a row that changes is not deleted any more
         m_accounts[row.id].authors = std::move(authors);
         if (has(row, RFRowStanding::sent) && row.changes > account(row.id).answered) {
             auto& unanswered = m_accounts[row.id].unanswered;
@@ -128,7 +134,7 @@ void RFRowLedger::rowChanges(RFRow& row) {
             noteEarlier(row);
         m_standings[size_t(row.place)] = has(row, RFRowStanding::named) ? RFRowStanding::named : RFRowStanding();
     }
-    row.changes += isAsItWasOpened(row) ? firstStep() : 1;
+    row.changes += isFirst ? firstStep() : 1;
     m_lastVersion = std::max(m_lastVersion, row.changes);
 }
 
@@ -146,14 +152,7 @@ bool RFRowLedger::isAsItWasOpened(const RFRow& row) const {
     const std::optional<RFRowOrigin>& origin = account(row.id).origin;
     if (origin)
         return origin->way == RFRowOrigin::Way::opened && origin->changes == row.changes;
-    return row.flags.word() == 0 && !m_former.empty() && row.id <= m_former.back().lastNumber;
-}
-
-bool RFRowLedger::hasHad(const RFRow& row, uint64_t copy, int32_t version) const {
-    if (copy == m_name || isAsItWasOpened(row))
-        return version <= row.changes;
-    const std::optional<RFRowOrigin>& origin = account(row.id).origin;
-    return origin && version <= origin->changes;
+    return !account(row.id).hasChanged && !m_former.empty() && row.id <= m_former.back().lastNumber;
 }
 
 // A file may be opened twice, and its rows changed in other ways each time. No two such versions have the same number.
@@ -200,12 +199,24 @@ RFItemAuthor RFRowLedger::authorOf(const RFRow& row, int column) {
                       : RFItemAuthor{rfCopyDigest(name()), row.changes};
 }
 
-std::map<int, RFItemAuthor> RFRowLedger::authorsOf(const RFRow& row) {
-    std::map<int, RFItemAuthor> authors;
+RFItemAuthors RFRowLedger::authorsOf(const RFRow& row) {
+    RFItemAuthors authors;
+    if (row.flags.has(RFRowFlag::excluded))
+        authors[0] = authorOf(row, 0);
     for (int column = 1; column < int(m_store.columns().size()); column++)
         if (row.isNew() || isChanged(row, column))
             authors[column] = authorOf(row, column);
     return authors;
+}
+
+RFSeenVersions RFRowLedger::seenIn(const RFRow& row) {
+    const std::optional<RFRowOrigin>& origin = account(row.id).origin;
+    RFSeenVersions seen = account(row.id).seen;
+    if (!origin && isAsItWasOpened(row))
+        seen.add({rfCopyDigest(m_former.back().copy), row.changes});
+    else if (!origin || origin->changes != row.changes)
+        seen.add({rfCopyDigest(name()), row.changes});
+    return seen;
 }
 
 void RFRowLedger::itemIsFilledIn(const RFRow& row, int column) {
@@ -264,6 +275,8 @@ void RFRowLedger::rowIsSaved(const RFRow& row) {
     if (row.flags.has(RFRowFlag::written)) {
         if (account.requested == row.changes) // nobody else needs to save this version
             account.answered = row.changes;
+        for (const auto& [column, author] : authorsOf(row))
+            account.savedAuthors[column] = author;
         keepReceipt(row);
     }
     account.authors.clear();
@@ -343,6 +356,16 @@ void RFRowLedger::note(const RFRow& row, RFRowStanding standing) {
     m_hasSentChanges |= standing == RFRowStanding::sent;
     // Once a row was sent, even unchanged, the next retrieve begins with higher versions.
     m_lastVersion = std::max(m_lastVersion, row.changes + (standing == RFRowStanding::sent));
+}
+
+void RFRowLedger::noteOrigin(const RFRow& row, RFRowOrigin origin) {
+    RFRowAccount& account = m_accounts[row.id];
+    if (origin.isEdited)
+        account.seen.add({rfCopyDigest(origin.label.copy), origin.label.version});
+    account.origin = std::move(origin);
+    account.origin->changes = row.changes;
+    account.filledIn.clear();
+    account.overtaken.clear();
 }
 
 void RFRowLedger::noteRequested(const RFRow& row) {

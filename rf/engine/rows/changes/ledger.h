@@ -21,7 +21,8 @@
 // - A new row is inserted unless it is there already. Its name (copy_names.h) goes with it wherever it travels, and by
 //   that the processes of this machine know what they have inserted (receipts.h). Where others may have done it, the
 //   database is asked, and in the end somebody who can look: a new row that is changed after that is another one.
-// - What somebody types here and has not saved stays. Changes of the same row wait until it is.
+// - What somebody types here and has not saved stays. Other changes of the same item wait until it is, unless their
+//   author had seen it (handed_rows.h).
 // - What is in no commit yet is not saved. Whoever does not hear that it is sends it again.
 //
 // The row store tells the ledger what happens to a row: it changes, leaves, or counts as saved. What travels is noted
@@ -104,11 +105,14 @@ enum class RFOtherSavers : uint8_t {
 };
 
 struct RFRowAccount {
-    bool isGone = false; // the row was deleted, and the other copy may still speak of it
+    bool isGone = false;     // the row was deleted, and the other copy may still speak of it
+    bool hasChanged = false; // since this copy was opened
     std::optional<RFRowOrigin> origin;
-    // By columns, of changed items that others were told of. Whoever has sent the row has set the others, or nobody
-    // else knows of them yet.
-    std::map<int, RFItemAuthor> authors;
+    // Of changed items that others were told of. Whoever has sent the row has set the others, or nobody else knows of
+    // them yet.
+    RFItemAuthors authors;
+    RFItemAuthors savedAuthors; // of what is stored, where that is known
+    RFSeenVersions seen;        // besides those of this copy
     // What the database may have by now: versions that were sent from here since the last answer, and values that were
     // sent by who has sent the row, or before it was opened from a full state.
     std::map<int32_t, RFSentVersion> unanswered;
@@ -124,9 +128,6 @@ struct RFRowAccount {
     // By columns:
     std::set<int> contested;                         // others had changed them, too, and nobody has set them since
     std::map<int, std::pair<RFValue, RFValue>> made; // of which value that was sent the database has made which one
-    // What stood there before the last change of this copy was saved. A colleague who has that, and has not set it, has
-    // an older row.
-    std::map<int, RFValue> before;
     // What was stored here before a colleague's changes came. Who types over those has seen it.
     std::map<int, RFValue> shown;
 
@@ -218,12 +219,7 @@ public:
     // What is sent to other copies and comes from them.
     void note(const RFRow&, RFRowStanding);
     void noteRequested(const RFRow&); // the other copy is to save it
-    void noteOrigin(const RFRow& row, RFRowOrigin origin) {
-        origin.changes = row.changes;
-        m_accounts[row.id].origin = origin;
-        m_accounts[row.id].filledIn.clear();
-        m_accounts[row.id].overtaken.clear();
-    }
+    void noteOrigin(const RFRow&, RFRowOrigin);
     // The process that had made a web page may have saved its new row.
     void noteDoubt(const RFRow& row) {
         noteOrigin(row, {.way = RFRowOrigin::Way::posted, .isNew = true});
@@ -248,11 +244,9 @@ public:
     bool isKnownAsItIs(const RFRow& row) const { return has(row, {RFRowStanding::sent, RFRowStanding::taken}); }
     // The row as other copies know it in this version. There may be no row any more.
     std::optional<RFSentVersion> version(int32_t id, const RFRow*, int32_t version) const;
-    // Whether a version that this copy has made, or one that it was before, is not newer than the row here. What the
-    // other ones have made since this one was opened is somebody else's.
-    bool hasHad(const RFRow&, uint64_t copy, int32_t version) const;
     RFItemAuthor authorOf(const RFRow&, int column);
-    std::map<int, RFItemAuthor> authorsOf(const RFRow&); // by columns, of all changed items
+    RFItemAuthors authorsOf(const RFRow&); // of all changed items
+    RFSeenVersions seenIn(const RFRow&);
     bool isChanged(const RFRow&, int column) const;
     bool isChanged(const RFRow&) const;              // and not only marked so
     RFSentVersion sentVersionOf(const RFRow&) const; // as it is now

@@ -5,6 +5,7 @@
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/changes/answers.h"
+#include "rf/engine/rows/changes/handed_rows.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/saved_row.h"
 #include "runtime/reason.h"
@@ -43,7 +44,9 @@ public:
         for (auto& [kind, record] : m_message.changes) {
             m_target = &m_table.buffer(kind);
             const bool isRefusal = record.notes.isRefused && record.notes.number == 0;
-            if (const std::optional<Label> own = ownRow(record))
+            if (isOfColleague(record))
+                takeHanded(record);
+            else if (const std::optional<Label> own = ownRow(record))
                 hearOfOwn(*own, record, isRefusal);
             else if (record.isSaved() || isRefusal || (!m_isUnnamed && record.notes.number == 0))
                 hearOfOthers(record);
@@ -117,9 +120,7 @@ private:
             const Label own = {m_ledger.name(), isGivenUp ? 0 : record.id, record.changes};
             return isGivenUp || isAnswer(record) ? std::optional(own) : std::nullopt;
         }
-        std::optional<Label> told = record.notes.origin;
-        if (const auto own = told ? m_ownNames.find(told->copy) : m_ownNames.end(); own != m_ownNames.end())
-            told->copy = own->second;
+        const std::optional<Label> told = toldOrigin(record);
         const std::optional<int32_t> number = told ? m_ledger.ownNumber(*told) : std::nullopt;
         if (!number)
             return std::nullopt;
@@ -128,13 +129,13 @@ private:
         const std::optional<RFRowOrigin>& origin = m_ledger.account(*number).origin;
         const bool isKnown = told->copy == m_ledger.name() ||
                              (origin && told->copy == origin->label.copy && told->version <= origin->changes);
-        // A colleague hands on what its user had changed, and this copy was opened from an older file.
-        const bool isHandedOn =
-            record.notes.number != 0 && record.notes.name && !record.isSaved() && !record.notes.isRefused;
-        const Place place = m_merged.find(*number);
-        if (!isKnown && isHandedOn && (*number == 0 || (place && !place.row().isUnsaved())))
-            return std::nullopt;
         return Label{m_ledger.name(), isKnown ? *number : 0, told->version};
+    }
+    std::optional<Label> toldOrigin(const RFRowRecord& record) const {
+        std::optional<Label> told = record.notes.origin;
+        if (const auto own = told ? m_ownNames.find(told->copy) : m_ownNames.end(); own != m_ownNames.end())
+            told->copy = own->second;
+        return told;
     }
     // An older release may give back what it got, or tell that it is saved.
     bool isAnswer(const RFRowRecord& record) const {
@@ -156,7 +157,7 @@ private:
         }
         const Place place = m_merged.find(own.number);
         if (place && (record.notes.isEdited || (m_isUnnamed && !m_answers.isAsItWasSent(own, record))))
-            m_answers.takeEdited(own, record, *m_target, ownOlderItems(place.row(), record));
+            m_answers.takeEdited(own, record, *m_target);
     }
 
     // A new row of which the sender has not heard may have been saved by the process before it.
@@ -182,6 +183,40 @@ private:
             if (!m_ledger.account(place.row().id).origin && rfKeyDigest(m_merged.keyOf(place)) == record.notes.key)
                 m_merged.remove(place);
         }
+    }
+
+    // People work in both copies, and the changes go on in this one.
+    bool isOfColleague(const RFRowRecord& record) const {
+        return record.notes.seen && !m_ledger.saves && !record.isSaved() && !record.notes.isRefused;
+    }
+    // Nothing for a row in which nobody has worked here.
+    Place findHanded(const RFRowRecord& record) {
+        const RFRowOrigin origin = originOf(record);
+        const Place taken = findTaken(origin), place = taken || record.isNew() ? taken : findStored(record);
+        if (!place || !(place.row().isUnsaved() || m_ledger.hasAccount(place.row().id)))
+            return {};
+        const std::optional<RFRowOrigin>& before = m_ledger.account(place.row().id).origin;
+        const bool isReplaced = before && before->way == Way::taken && isOneOf(origin.names(), *before) &&
+                                place.row().isUnsaved() && !isBeingEdited(place, &origin);
+        return isReplaced ? Place() : place; // its sender tells all of it again
+    }
+    // The colleague has the row from here, and it was deleted since.
+    bool isKnownToBeGone(const RFRowRecord& record) {
+        const std::optional<Label> told = toldOrigin(record);
+        const int32_t number = told ? m_ledger.ownNumber(*told).value_or(0) : 0;
+        return number != 0 && !m_merged.find(number);
+    }
+    void takeHanded(RFRowRecord& record) {
+        const Place place = findHanded(record);
+        if (!place)
+            return isKnownToBeGone(record) ? void() : take(record);
+        m_named.insert(place.row().id);
+        RFHandedRow handed(m_merged, place, record, {rfCopyDigest(m_sender.name), record.notes.version});
+        if (!handed.hasNews())
+            return;
+        if (handed.isChangedHere() || isBeingTyped(place))
+            return refuse(record, kChangedHere, ShrFailureKind::locked);
+        handed.merge();
     }
 
     // Takes a changed row of the sender, which is to be saved here.
@@ -263,10 +298,12 @@ private:
             origin && !isOfFile &&
             (origin->changes == row.changes || (origin->way == Way::taken && m_ledger.isSaveRefused));
         const bool hasChanges = row.isUnsaved() && !row.flags.has(RFRowFlag::written) && !isAsOthersHaveIt;
-        const auto isTypedInto = [&](const RFColumnTable* shown) {
-            return shown->typed && shown->typed->rowId == row.id;
-        };
-        return std::ranges::any_of(m_rows.reports(), isTypedInto) || (hasChanges && !m_rows.written.has(row.id));
+        return isBeingTyped(place) || (hasChanges && !m_rows.written.has(row.id));
+    }
+    bool isBeingTyped(const Place& place) const {
+        return std::ranges::any_of(m_rows.reports(), [&](const RFColumnTable* shown) {
+            return shown->typed && shown->typed->rowId == place.row().id;
+        });
     }
 
     static bool isOneOf(const std::vector<Label>& names, const RFRowOrigin& origin) {
@@ -321,6 +358,7 @@ private:
         RFRowAccount& account = m_ledger.openAccount(place.row().id);
         account.earlier = record.notes.earlier;
         account.authors = record.notes.authors;
+        account.seen.add(record.notes.seen.value_or(RFSeenVersions()));
         for (const auto& [column, isChanged] : record.notes.changedBlobs)
             if (!isChanged) // this copy may have an older one, which is no change either when the row is handed on
                 account.earlier.blobs.erase(column);
@@ -549,7 +587,6 @@ private:
     void write(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record, bool isNew, bool isMade,
                bool isUnheard) {
         RFRow& row = place.row();
-        const std::set<int> ownOlder = row.isUnsaved() ? std::set<int>() : ownOlderItems(row, record);
         restore(place);
         m_rows.beginChange(row);
         for (int column = 1; column < int(record.items.size()); column++) {
@@ -563,7 +600,7 @@ private:
             else if (m_rows.written.has(row.id))
                 writeOnto(place, column, record);
             else
-                writeStored(place, column, record, isUnheard, ownOlder.contains(column));
+                writeStored(place, column, record, isUnheard);
         }
         for (const auto& [column, known] : record.notes.earlier.blobs)
             if (record.isDeleted())
@@ -577,14 +614,12 @@ private:
         m_named.insert(row.id);
     }
 
-    void writeStored(const Place& place, int column, const RFRowRecord& record, bool isUnheard, bool isOwnOlder) {
+    void writeStored(const Place& place, int column, const RFRowRecord& record, bool isUnheard) {
         const RFItemRecord& item = record.items[size_t(column)];
         if (isFilledIn(record, column))
             return;
         // The row was found by its key. Nobody may change that key by saying that the row has another one already.
         const bool isKey = rfIsKey(m_table.columns[size_t(column)]);
-        if (item.original && isOwnOlder)
-            return;
         if (item.original && !m_ledger.saves)
             m_ledger.openAccount(place.row().id).shown.try_emplace(column, place.stored(column));
         if (item.original)
@@ -592,19 +627,8 @@ private:
         // What no update writes, such as an amount or a customer's name beside the number, follows the sender's
         // changes.
         const bool isOnlyShown = !m_table.columns[size_t(column)].flags.has(RFColumnFlag::updatable);
-        const bool isOlder = !record.isDeleted() && wasBefore(place, column, item.value);
-        if (!isKey && !isOlder && (!isUnheard || isOnlyShown))
+        if (!isKey && (!isUnheard || isOnlyShown))
             m_merged.putItem(place, column, item.value, item.value);
-    }
-
-    // Whether the last save from here has replaced the value, be it by the work of a trigger.
-    bool wasBefore(const Place& place, int column, const RFValueView& value) const {
-        const RFRowAccount& account = m_ledger.account(place.row().id);
-        const auto before = account.before.find(column);
-        const auto made = account.made.find(column);
-        return (before != account.before.end() && rfIsSameValue(before->second, value)) ||
-               (made != account.made.end() && rfIsSameValue(made->second.first, value) &&
-                rfIsSameValue(made->second.second, place.stored(column)));
     }
 
     // A transaction that is not over has the row. What it held before is kept for a rollback.
@@ -617,15 +641,6 @@ private:
         place.buffer->SetItem(place.index, column, item.value);
     }
 
-    // Columns in which a colleague hands back what was set here, and was saved since, or replaced.
-    std::set<int> ownOlderItems(const RFRow& row, const RFRowRecord& record) const {
-        std::set<int> columns;
-        for (const auto& [column, author] : record.notes.authors)
-            if (const auto own = m_ownNames.find(author.copy); own != m_ownNames.end())
-                if (m_ledger.hasHad(row, own->second, author.version))
-                    columns.insert(column);
-        return columns;
-    }
     // Whether the row is as it was saved for the same sender, who has not heard of that. What differs from the sender's
     // row then was filled in by the database.
     bool isSavedUnheard(const Place& place, const RFRowOrigin& origin, const RFRowRecord& record,

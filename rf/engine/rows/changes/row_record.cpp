@@ -176,7 +176,7 @@ std::optional<RFRowName> nameIn(std::string_view text) {
 }
 
 // "-1234567890 7 3 4;": the copy, its version, and the columns that it has set.
-std::u16string textOf(const std::map<int, RFItemAuthor>& authors) {
+std::u16string textOf(const RFItemAuthors& authors) {
     std::map<std::pair<uint64_t, int32_t>, std::u16string> columns;
     for (const auto& [column, author] : authors)
         columns[{author.copy, author.version}] += u' ' + ShrIntegerText(column);
@@ -186,22 +186,42 @@ std::u16string textOf(const std::map<int, RFItemAuthor>& authors) {
     return text;
 }
 
-std::map<int, RFItemAuthor> authorsIn(std::string_view text) {
-    std::map<int, RFItemAuthor> authors;
+std::u16string textOf(const RFSeenVersions& seen) {
+    std::u16string text;
+    for (const auto& [copy, version] : seen.byCopies())
+        text += ShrIntegerText(int64_t(copy)) + u' ' + ShrIntegerText(version) + u';';
+    return text;
+}
+
+void readAuthors(std::string_view text, const std::function<void(RFItemAuthor, std::span<const int64_t>)>& take) {
     std::vector<int64_t> numbers;
     const char* const end = text.data() + text.size();
     for (const char* next = text.data(); next < end; next++) {
         const auto [behind, error] = std::from_chars(next, end, numbers.emplace_back());
         if (error != std::errc() || behind == end)
-            return authors;
+            return;
         next = behind;
         if (*next != ';')
             continue;
-        for (size_t column = 2; column < numbers.size(); column++)
-            authors[int(numbers[column])] = {uint64_t(numbers[0]), int32_t(numbers[1])};
+        if (numbers.size() >= 2)
+            take({uint64_t(numbers[0]), int32_t(numbers[1])}, std::span(numbers).subspan(2));
         numbers.clear();
     }
+}
+
+RFItemAuthors authorsIn(std::string_view text) {
+    RFItemAuthors authors;
+    readAuthors(text, [&](const RFItemAuthor& author, std::span<const int64_t> columns) {
+        for (const int64_t column : columns)
+            authors[int(column)] = author;
+    });
     return authors;
+}
+
+RFSeenVersions seenIn(std::string_view text) {
+    RFSeenVersions seen;
+    readAuthors(text, [&](const RFItemAuthor& last, std::span<const int64_t>) { seen.add(last); });
+    return seen;
 }
 
 } // namespace
@@ -307,7 +327,11 @@ void rfWriteNotes(RF_MI_DATA_BLOB& stream, const RFRowNotes& notes) {
     std::u16string text = ShrFromUtf8(notes.key.empty() ? notes.newestNumber : notes.key); // no new row has both
     const std::u16string parts[] = {
         notes.name ? ShrIntegerText(int64_t(notes.name->copy)) + u' ' + ShrIntegerText(notes.name->number) : u"",
-        notes.place, textOf(notes.authors), notes.answered == RFRow::kNever ? u"" : ShrIntegerText(notes.answered)};
+        notes.place,
+        textOf(notes.authors),
+        notes.answered == RFRow::kNever ? u"" : ShrIntegerText(notes.answered),
+        textOf(notes.savedAuthors),
+        notes.seen ? textOf(*notes.seen) + u';' : u""};
     for (const std::u16string& part : parts)
         text += u'\0' + part;
     text.resize(text.find_last_not_of(u'\0') + 1);
@@ -358,6 +382,9 @@ RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueTy
     notes.authors = authorsIn(nextPart());
     if (const std::string_view answered = nextPart(); !answered.empty())
         std::from_chars(answered.data(), answered.data() + answered.size(), notes.answered);
+    notes.savedAuthors = authorsIn(nextPart());
+    if (const std::string_view seen = nextPart(); !seen.empty())
+        notes.seen = seenIn(seen);
     constexpr size_t kMostDigits = 30; // a digest has more
     const auto isDigit = [](char each) { return each >= '0' && each <= '9'; };
     if (notes.key.size() <= kMostDigits && std::ranges::all_of(notes.key, isDigit))

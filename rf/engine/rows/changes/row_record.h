@@ -15,22 +15,24 @@ struct RFItemRecord {
 
 // What is told of a row besides its values. Older releases pass over it: they find a row by its number alone.
 struct RFRowNotes {
-    int32_t number = 0, version = 0;          // for the copy that tells of it; 0 when it has no such row
-    std::optional<RFRowLabel> origin = {};    // for the one that it came from
-    bool isEdited = false;                    // since it came from there, or it came from no other copy
-    bool wasSent = false;                     // to be saved, and nobody has answered
-    bool wasInState = false;                  // as it is now: in a backup, or to be saved
-    bool isRefused = false;                   // others had changed it, or have done so since it was saved
-    RFEarlierItems earlier = {};              // what may be stored by now
-    std::vector<int32_t> deletions = {};      // versions in which it was deleted, and may be so by now
-    std::map<int, bool> changedBlobs = {};    // by column, of all that travel
-    std::vector<RFItemRecord> saved = {};     // what the database has of a row that is told without its items
-    std::string key = {};                     // of a row that is deleted in the database, as a digest
-    std::string newestNumber = {};            // that was known when others were first told of a new row
-    std::optional<RFRowName> name = {};       // when it came from another copy
-    std::map<int, RFItemAuthor> authors = {}; // by column, where the sender has not just set the item
-    int32_t answered = RFRow::kNever;         // the last version of which the sender has heard
-    std::u16string place = {};                // of a new row that came from a file, whose keys stay: "new.csv: line 3"
+    int32_t number = 0, version = 0;         // for the copy that tells of it; 0 when it has no such row
+    std::optional<RFRowLabel> origin = {};   // for the one that it came from
+    bool isEdited = false;                   // since it came from there, or it came from no other copy
+    bool wasSent = false;                    // to be saved, and nobody has answered
+    bool wasInState = false;                 // as it is now: in a backup, or to be saved
+    bool isRefused = false;                  // others had changed it, or have done so since it was saved
+    RFEarlierItems earlier = {};             // what may be stored by now
+    std::vector<int32_t> deletions = {};     // versions in which it was deleted, and may be so by now
+    std::map<int, bool> changedBlobs = {};   // by column, of all that travel
+    std::vector<RFItemRecord> saved = {};    // what the database has of a row that is told without its items
+    std::string key = {};                    // of a row that is deleted in the database, as a digest
+    std::string newestNumber = {};           // that was known when others were first told of a new row
+    std::optional<RFRowName> name = {};      // when it came from another copy
+    RFItemAuthors authors = {};              // where the sender has not just set the item
+    RFItemAuthors savedAuthors = {};         // of what the sender takes for stored
+    std::optional<RFSeenVersions> seen = {}; // by who works there; offices and older releases do not tell
+    int32_t answered = RFRow::kNever;        // the last version of which the sender has heard
+    std::u16string place = {};               // of a new row that came from a file, whose keys stay: "new.csv: line 3"
 
     // Of a new row that may have been saved before: somebody was told that, and says by a change that it is another
     // one.

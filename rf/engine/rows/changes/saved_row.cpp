@@ -13,10 +13,10 @@ RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, u
     const auto isSaved = [&](const RFRowLabel& version) {
         return m_receipt ? m_receipt->has(version) : RFReceipts::ofProcess().isMarked(place, origin.name, version);
     };
-    // Who opens an older file, and has not changed the row since, has what was sent then.
-    const bool isOlder = !origin.isEdited && names.size() > 1 && isSaved(names[1]);
-    const RFRowLabel forAll = {rfNameOfVersion(origin.label.version), origin.label.number, origin.label.version};
     const bool isOfFile = !origin.isEdited && !origin.isHandedOn;
+    // Who opens an older file, and has not changed the row since, has what was sent then.
+    const bool isOlder = isOfFile && names.size() > 1 && isSaved(names[1]);
+    const RFRowLabel forAll = {rfNameOfVersion(origin.label.version), origin.label.number, origin.label.version};
     const bool isAsItWas = isSaved(origin.label) || isOlder || (isOfFile && isSaved(forAll));
     if (isDeleted() && origin.isCorrected && !isAsItWas) { // it is another row than the one that was deleted
         m_receipt.reset();

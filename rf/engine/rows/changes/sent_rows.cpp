@@ -216,6 +216,10 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
             notes.deletions.push_back(number);
     if (row.isNew())
         notes.place = table.rows().imported.placeOf(row.id);
+    if (!ledger.saves) {
+        notes.savedAuthors = account.savedAuthors;
+        notes.seen = ledger.seenIn(row);
+    }
     if (!row.isUnsaved() && !notes.wasSent)
         return notes;
     notes.earlier = ledger.earlierItems(row.id);

@@ -137,7 +137,8 @@ std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
             const RFRowAccount& account = table.rows().ledger.account(row.id);
             // A colleague whose row it was may hand it on once more.
             const bool isOfOthers = account.origin && (account.isForOthers() || account.origin->isHandedOn);
-            if (!row.isUnsaved() && !account.awaitsAnswer() && account.unanswered.empty() && !isOfOthers)
+            if (!row.isUnsaved() && !account.awaitsAnswer() && account.unanswered.empty() && !isOfOthers &&
+                account.seen.byCopies().empty())
                 continue;
             RFRowNotes notes = rfRowNotesOf(table, row, blobs);
             notes.wasInState =
@@ -186,6 +187,12 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
                 continue;
             if (!state.isNamed)
                 ledger.lastSender = ledger.nameOfLife(RFRowLedger::lifeOf(row.changes));
+            if (notes && notes->seen) {
+                ledger.openAccount(row.id).savedAuthors = notes->savedAuthors;
+                ledger.openAccount(row.id).seen = *notes->seen;
+            }
+            if (row.flags.word() == 0 && !notes->wasSent && !notes->name) // its user has what is stored
+                continue;
             ledger.noteOrigin(row, originOf(row, notes, state, ledger.lastSender, line));
             if (notes)
                 takeNotes(row, *notes, ledger);
