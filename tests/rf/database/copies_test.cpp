@@ -2280,6 +2280,28 @@ TEST_P(Copies, WhatIsTypedIntoAColleaguesNewRowStaysWhenTheirNextChangeComes) {
     EXPECT_EQ(std::ranges::count_if(stored(), [](const auto& row) { return row.ends_with("later typed "); }), 1);
 }
 
+TEST_P(Copies, ColleaguesWhoGoOnWithEachOthersFilesHandOnWhatTheyType) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    put(*m_client, 0, 3, u"first");
+    const Report colleague = openedFromFileOf(*m_client);
+    m_client = openedFromFileOf(*colleague);
+    const Blob older = changesOf(*m_client);
+    put(*colleague, 0, 3, u"second");
+    EXPECT_EQ(colleague->report->SetChangeBlob(older), 0);
+    EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), 0);
+    for (const RFInstance* each : {m_client.get(), colleague.get()})
+        EXPECT_EQ(each->columns->primary.item(0, 3).text, u"second");
+    put(*m_client, 0, 3, u"mine");
+    put(*colleague, 0, 3, u"theirs");
+    EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), -1) << "neither has seen the other's";
+    EXPECT_EQ(m_client->columns->primary.item(0, 3).text, u"mine");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(m_server->report->Update(), -1);
+}
+
 TEST_P(Copies, AnOlderNoteThatIsHandedOnAgainReplacesNothing) {
     if (GetParam().way == Way::fullStates)
         return;
