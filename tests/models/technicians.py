@@ -403,12 +403,18 @@ class Copy:
         waiting = [path[-1] for path, row in self.rows.items() if row.waits]
         if waiting and not why:
             BOOK.fault("this waits, though all counts as saved", waiting[0])
-        self.believe_saved()
+        self.believe_saved(why)
         self.look()
         return why
 
-    def believe_saved(self):
+    def is_given_away(self, path, why):
+        """A colleague has the visit now, and the office says so."""
+        return "not in this list, or no longer" in why and path[-1] in why and BOOK.ask(
+            "select 1 from visits where subject = %s and technician <> %s", path[-1], self.owner)
+
+    def believe_saved(self, why):
         """What waits no more. A deleted row may also have come back."""
+        self.deleted = {path for path in self.deleted if not self.is_given_away(path, why)}
         saved = {key for key in self.typed if key[0] not in self.rows or not self.rows[key[0]].waits}
         BOOK.promised += [(self.cell(*key), self.typed.pop(key)) for key in saved]
         BOOK.promised += [(self.cell(path, ""), "") for path in self.deleted - self.rows.keys()]
@@ -431,7 +437,7 @@ class Copy:
 
         def is_settled(path):
             table, name, _ = self.cell(path, "")
-            if name in gone:
+            if name in gone or self.is_given_away(path, why):
                 return True
             if not self.rows[path].is_new:
                 return (table, name) not in there
@@ -526,8 +532,12 @@ def take_list(person, way, name):
 
 
 def correct():
-    """Somebody in the office changes a text in the database itself."""
+    """Somebody in the office changes a text in the database itself, or gives a visit to another technician."""
     table, name = rnd.choice(BOOK.names())
+    if table == "visits" and rnd.random() < .7:
+        person = rnd.choice(PEOPLE)
+        BOOK.note("office:", name, "is given to", person)
+        return BOOK.ask("update visits set technician = %s where subject = %s", person, name)
     item, number = rnd.choice(ITEMS[table]), next(COUNTER)
     text = f"{number}.5" if item in NUMBERS else f"office {number}"
     BOOK.ask(f"update {table} set {item} = %s where {NAMES[table]} = %s", text, name)
