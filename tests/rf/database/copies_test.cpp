@@ -1429,6 +1429,29 @@ TEST_P(Copies, ADeletedRowDoesNotComeBackFromAnOlderFile) {
     }
 }
 
+// A file without changes does not tell how its rows were called before.
+TEST_P(Copies, ARowThatWasDeletedInAFileDoesNotComeBackFromAnOlderOne) {
+    begin();
+    edit('i');
+    Report older = openedFromFileOf(*m_client);
+    const auto save = [&](Report& file, int result, size_t rows) {
+        file = openedFromFileOf(*file);
+        EXPECT_EQ(file->report->Update(), result) << m_message;
+        file = openedFromFileOf(*file);
+        EXPECT_EQ(stored().size(), rows);
+        std::destroy_at(&RFReceipts::ofProcess()); // the program ends
+        std::construct_at(&RFReceipts::ofProcess());
+    };
+    save(m_client, 0, 4);
+    m_client->report->DeleteRow(4);
+    save(m_client, 0, 3);
+    save(older, -1, 3);
+    put(*older, 3, 3, u"wanted");
+    save(older, 0, 4);
+    put(*older, 3, 3, u"later");
+    save(older, 0, 4);
+}
+
 TEST_P(Copies, WhatIsTypedIntoARowThatTheServerHasYetToSaveStays) {
     if (GetParam().way == Way::fullStates)
         return;

@@ -33,6 +33,11 @@ uint64_t markOf(const std::u16string& place, const RFRowName& row, uint64_t copy
     return 3 * markOf(place, row) + copy;
 }
 
+// A file without changes tells nothing of its rows, and whoever opens it gives them other names.
+uint64_t markOfDeleted(const std::u16string& place, int64_t key) {
+    return rfNameOfItem(digestOf(u"deleted " + ShrIntegerText(key) + u' ' + place), 0);
+}
+
 uint64_t markOfMade(const std::u16string& place, const RFRowName& row, int column) {
     return markOf(place, row, rfNameOfItem(digestOf(u"made"), column));
 }
@@ -191,6 +196,8 @@ void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Re
         marks.set(markOfMade(place, row, column), process(), value);
     const int64_t deleted = receipt.isAskedFor ? kDeleted : kDeletedByOthers;
     marks.set(markOf(place, row), process(), receipt.isDeletion ? deleted : key);
+    if (key != 0 && (receipt.isDeletion || (receipt.isNew && marks.numberOf(markOfDeleted(place, key)))))
+        marks.set(markOfDeleted(place, key), process(), receipt.isDeletion ? deleted : 0);
     if (receipt.isNew)
         marks.set(markOf(row), process());
 }
@@ -246,7 +253,10 @@ int64_t RFReceipts::keyIn(const RFColumnTable& table, const std::function<RFValu
 std::optional<int64_t> RFReceipts::keyOf(const std::u16string& place, const RFRowName& row) {
     const std::scoped_lock lock(m_mutex);
     keepCommitted();
-    return CVSharedMarks::ofUser().numberOf(markOf(place, row));
+    const CVSharedMarks& marks = CVSharedMarks::ofUser();
+    const std::optional<int64_t> key = marks.numberOf(markOf(place, row));
+    const int64_t deleted = key && *key > 0 ? marks.numberOf(markOfDeleted(place, *key)).value_or(0) : 0;
+    return deleted < 0 ? deleted : key;
 }
 
 bool RFReceipts::isInsertedElsewhere(const std::u16string& place, const RFRowName& row) {
