@@ -90,6 +90,26 @@ TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
     EXPECT_EQ(notes(), before);
 }
 
+// A host's transaction gets all changes or none. Who has deleted the row saves the others the next time.
+TEST_P(ForeignChanges, OfARowThatWasGivenAwayAreNotPassedOverInAHostsTransaction) {
+    std::unique_ptr<RFInstance> client = open(u"where owner = 'ann'");
+    for (const int row : {0, 1})
+        client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"new"));
+    database.run(u"update notes set owner = 'berta' where id = 3");
+    const auto server = open(u"where owner = 'ann'");
+    const auto transaction = database.connect();
+    for (const int result : {-1, -1, 0}) {
+        const auto copy = copyOf(*client, *server);
+        copy->report->SetTransaction(transaction.get());
+        EXPECT_EQ(copy->report->Update(), result);
+        EXPECT_TRUE(ShrDbCommit(*transaction));
+        EXPECT_EQ(notes(), result == 0 ? "1|new\n2|b\n3|c\n" : "1|a\n2|b\n3|c\n");
+        client = copyOf(*copy, *client);
+        if (client->report->RowCount() == 2)
+            client->report->DeleteRow(2);
+    }
+}
+
 // It counts as deleted when the table does not have it, and not when it came after the server had retrieved.
 TEST_P(ForeignChanges, CountAsDoneWhereTheTableHasNoSuchRow) {
     for (const bool isState : {false, true}) {
