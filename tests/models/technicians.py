@@ -269,6 +269,11 @@ class Book:
         elif not was_shown and WHERE == 1:
             self.fault("a row was deleted with a text that its deleter was not shown", name)
 
+    def is_as_deleted(self, table, name):
+        """Two people may enter the same device, and one of them deletes theirs before the other one is saved."""
+        return table != "devices" or self.ask("""select 1 from heard, devices where place = 'devices' and deed = 'DELETE' and serial = %s
+            and old->>'serial' = serial and old->>'remark' is not distinct from remark""", name)
+
     def compare(self):
         """What people were told with what has happened."""
         self.listen()
@@ -278,7 +283,7 @@ class Book:
         for (table, name, item), text in self.promised:
             if item and text not in self.had[table, name, item] and ((table, name, item), text) not in self.given_up:
                 self.fault("what counts as saved was never there", name, f"{item} {text}")
-            if not item and (table, name) in there and (table, name) not in self.forgotten:
+            if not item and (table, name) in there and (table, name) not in self.forgotten and self.is_as_deleted(table, name):
                 self.fault("what counts as deleted is there", name)
         self.promised = []
 
@@ -407,14 +412,14 @@ class Copy:
         self.look()
         return why
 
-    def is_given_away(self, path, why):
-        """A colleague has the visit now, and the office says so."""
-        return "not in this list, or no longer" in why and path[-1] in why and BOOK.ask(
-            "select 1 from visits where subject = %s and technician <> %s", path[-1], self.owner)
+    def is_given_away(self, visit, why):
+        """A colleague has it now, with its parts, and the office says so."""
+        return "not in this list, or no longer" in why and visit in why and BOOK.ask(
+            "select 1 from visits where subject = %s and technician <> %s", visit, self.owner)
 
     def believe_saved(self, why):
         """What waits no more. A deleted row may also have come back."""
-        self.deleted = {path for path in self.deleted if not self.is_given_away(path, why)}
+        self.deleted = {path for path in self.deleted if not self.is_given_away(path[0], why)}
         saved = {key for key in self.typed if key[0] not in self.rows or not self.rows[key[0]].waits}
         BOOK.promised += [(self.cell(*key), self.typed.pop(key)) for key in saved]
         BOOK.promised += [(self.cell(path, ""), "") for path in self.deleted - self.rows.keys()]
@@ -437,7 +442,7 @@ class Copy:
 
         def is_settled(path):
             table, name, _ = self.cell(path, "")
-            if name in gone or self.is_given_away(path, why):
+            if name in gone or self.is_given_away(path[0], why):
                 return True
             if not self.rows[path].is_new:
                 return (table, name) not in there
