@@ -2445,6 +2445,92 @@ TEST(NewVisits, WaitOnlyForOneThatHasMostOfWhatIsSpecialAboutThem) {
     }
 }
 
+// The first of them also saves, and goes on working in the colleague's row.
+TEST_P(Copies, WhoHasSavedAColleaguesRowHandsLaterChangesOn) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    for (const bool isReopened : {false, true}) {
+        begin();
+        put(*m_client, 0, 3, u"mine");
+        const Report colleague = openWithOurChanges();
+        EXPECT_EQ(colleague->report->Update(), 0) << m_message;
+        hear(changesOf(*colleague));
+        if (isReopened)
+            m_client = openedFrom(*m_client);
+        put(*colleague, 0, 2, u"later");
+        hear(changesOf(*colleague));
+        EXPECT_EQ(m_client->columns->primary.item(0, 2).text, u"later") << isReopened;
+    }
+}
+
+// Two users and the host have changed the same row before the server saves for the first time. What is saved by that
+// is no conflict with a third user when it comes again.
+TEST_P(Copies, ChangesThatMeetOnTheServerAreSavedOnceForEachUser) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    for (const bool isTypedThere : {true, false}) {
+        begin();
+        Report other = open();
+        put(*m_client, 0, 3, u"mine");
+        if (isTypedThere)
+            put(*m_server, 0, 2, u"host");
+        else
+            put(*other, 0, 2, u"theirs");
+        for (const Blob& changes : {changesOf(*other), changesOf(*m_client)})
+            if (!changes.empty()) {
+                EXPECT_EQ(m_server->report->SetChangeBlob(changes), 0);
+            }
+        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+        hear(changesOf(*m_server));
+        execute(u"update t set name = 'third', note = 'third' where id = 1");
+        for (int user = 0; user < 2; user++) {
+            if (const Blob changes = changesOf(*m_client); !changes.empty()) {
+                EXPECT_EQ(m_server->report->SetChangeBlob(changes), 0);
+                EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+                hear(changesOf(*m_server));
+            }
+            EXPECT_EQ(changesOf(*m_client), Blob()) << user;
+            std::swap(m_client, other);
+        }
+        EXPECT_EQ(stored().count(GetParam().isNumbered ? "third third " : "1 third third "), 1);
+    }
+}
+
+// The colleague's note was saved meanwhile, and a trigger has changed the row. Here is something else to save in it.
+TEST_P(Copies, WhatATriggerMakesOfAColleaguesNoteIsNoConflictBesideADrawing) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    execute(u"create trigger made after update of note on t begin update t set name = 'made' where id = new.id; end");
+    begin();
+    const Report colleague = open();
+    put(*m_client, 0, 3, u"mine");
+    colleague->columns->primary.changeBlob(0, 4, "theirs");
+    const Blob mine = changesOf(*m_client);
+    EXPECT_EQ(colleague->report->SetChangeBlob(mine), 0);
+    EXPECT_EQ(m_server->report->SetChangeBlob(mine), 0);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    m_server = open();
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+}
+
+TEST_P(Copies, AColleaguesKeyEmptiedNoteAndChangeOfMindCountBesideWhatIsTypedHere) {
+    if (GetParam().way == Way::fullStates || GetParam().isNumbered)
+        return;
+    begin();
+    const Report colleague = open();
+    put(*colleague, 1, 3, u"theirs");
+    hear(changesOf(*colleague));
+    for (const int row : {0, 1})
+        put(*m_client, row, 2, u"mine");
+    colleague->columns->primary.SetItemKeepOriginal(0, 1, RFValueView::ofLong(11));
+    colleague->columns->primary.SetItemKeepOriginal(0, 3, RFValueView(RFValueType::string));
+    put(*colleague, 1, 3, u"b"); // as before
+    hear(changesOf(*colleague));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored(), (std::multiset<std::string>{"11 mine - ", "2 mine b ", "3 three - "}));
+}
+
 std::string nameOf(const testing::TestParamInfo<Course>& course) {
     return std::string(course.param.way == Way::changes ? "Changes" : "FullStates") +
            (course.param.sendsAgain ? "SentAgain" : "Awaited") + (course.param.isNumbered ? "Numbered" : "");

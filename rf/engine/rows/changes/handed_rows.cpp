@@ -1,11 +1,20 @@
 #include "rf/engine/rows/changes/handed_rows.h"
 
+#include "rf/engine/rows/changes/receipts.h"
+
 #include <algorithm>
+
+// Each copy has seen its own versions, too.
+static RFSeenVersions withOwn(RFSeenVersions seen, const RFItemAuthor& last) {
+    seen.add(last);
+    return seen;
+}
 
 RFHandedRow::RFHandedRow(RFMergedRows& merged, const RFRowPlace& place, const RFRowRecord& record,
                          const RFItemAuthor& sent)
     : m_merged(merged), m_ledger(merged.rows.ledger), m_place(place), m_row(place.row()), m_record(record),
-      m_seenHere(m_ledger.seenIn(m_row)), m_seenThere(record.notes.seen.value_or(RFSeenVersions())),
+      m_seenHere(withOwn(m_ledger.seenOfOthers(m_row), {rfCopyDigest(m_ledger.name()), m_row.changes})),
+      m_seenThere(withOwn(*record.notes.seen, sent)),
       m_ours(m_row.isUnsaved() ? m_ledger.authorsOf(m_row) : RFItemAuthors()),
       m_isNowStored(m_row.isNew() && !record.isDeleted() &&
                     std::ranges::any_of(record.notes.savedAuthors, [&](const auto& saved) {

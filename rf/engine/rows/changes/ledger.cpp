@@ -41,10 +41,9 @@ void nameSenders(RFReceipts::Receipt& receipt, const RFRowOrigin& origin) {
 
 // The receipt has the sender's own values. What somebody else has set, here or in the table, is news for the sender,
 // except in the columns by which the row is found.
-void noteValues(RFReceipts::Receipt& receipt, const RFRow& row, const RFRowAccount& account,
-                const RFColumnTable& table) {
+void noteValues(RFReceipts::Receipt& receipt, const RFRow& row, const RFRowAccount& account, const RFColumnTable& table,
+                bool isAsItCame) {
     const std::vector<RFValueType>& types = table.rows().columns();
-    const bool isAsItCame = row.changes == account.origin->changes;
     receipt.written.resize(types.size());
     for (int column = 1; column < int(types.size()); column++) {
         const bool isSet = isAsItCame && !account.filledIn.contains(column) && !account.overtaken.contains(column);
@@ -115,7 +114,7 @@ std::vector<RFFormerCopy> RFRowLedger::formerCopies() const {
 void RFRowLedger::rowChanges(RFRow& row) {
     const bool isFirst = isAsItWasOpened(row);
     if (isFirst) {
-        m_accounts[row.id].seen = seenIn(row);
+        m_accounts[row.id].seen = seenOfOthers(row);
         m_accounts[row.id].hasChanged = true;
     }
     if (isKnownAsItIs(row)) {
@@ -209,13 +208,10 @@ RFItemAuthors RFRowLedger::authorsOf(const RFRow& row) {
     return authors;
 }
 
-RFSeenVersions RFRowLedger::seenIn(const RFRow& row) {
-    const std::optional<RFRowOrigin>& origin = account(row.id).origin;
+RFSeenVersions RFRowLedger::seenOfOthers(const RFRow& row) const {
     RFSeenVersions seen = account(row.id).seen;
-    if (!origin && isAsItWasOpened(row))
+    if (!account(row.id).origin && isAsItWasOpened(row))
         seen.add({rfCopyDigest(m_former.back().copy), row.changes});
-    else if (!origin || origin->changes != row.changes)
-        seen.add({rfCopyDigest(name()), row.changes});
     return seen;
 }
 
@@ -232,34 +228,41 @@ void RFRowLedger::itemIsMade(const RFRow& row, int column, const RFValueView& gi
 
 void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
     const RFRowAccount& account = this->account(row.id);
-    const std::optional<RFRowOrigin>& origin = account.origin;
-    if (!origin || origin->way == RFRowOrigin::Way::posted || m_store.reports().empty())
+    if (account.origin)
+        keepReceipt(row, *account.origin, within);
+    for (const RFRowOrigin& other : account.others)
+        keepReceipt(row, other, within);
+}
+
+void RFRowLedger::keepReceipt(const RFRow& row, const RFRowOrigin& origin, const ShrDbKeptPiece& within) {
+    const RFRowAccount& account = this->account(row.id);
+    if (origin.way == RFRowOrigin::Way::posted || m_store.reports().empty())
         return;
     RFColumnTable& table = *m_store.reports().front();
     const std::u16string place = RFReceipts::placeOf(table);
-    const bool isAsItCame = row.changes == origin->changes;
-    if (row.flags.has(RFRowFlag::excluded) && row.isNew() && origin->isNew)
-        return RFReceipts::noteGivenUp(place, origin->name,
-                                       isAsItCame ? origin->label : RFRowLabel{name(), row.id, row.changes});
+    const bool isAsItCame = row.changes == origin.changes;
+    if (row.flags.has(RFRowFlag::excluded) && row.isNew() && origin.isNew)
+        return RFReceipts::noteGivenUp(place, origin.name,
+                                       isAsItCame ? origin.label : RFRowLabel{name(), row.id, row.changes});
     RFReceipts& receipts = RFReceipts::ofProcess();
     RFReceipts::Receipt receipt{.isDeletion = row.flags.has(RFRowFlag::excluded), .isAskedFor = isAsItCame};
-    const auto known = origin->isNew ? receipts.find(place, origin->name, within) : std::nullopt;
-    receipt.isNew = !receipt.isDeletion && origin->isNew && !(known && known->isNew);
-    nameSenders(receipt, *origin);
+    const auto known = origin.isNew ? receipts.find(place, origin.name, within) : std::nullopt;
+    receipt.isNew = !receipt.isDeletion && origin.isNew && !(known && known->isNew);
+    nameSenders(receipt, origin);
     if (receipt.isNew && !row.isNew()) // it was found in the table, and the sender has not heard who has changed it
         receipt.messages[0] = 0;
     for (const auto& [column, author] : account.authors)
         if (!receipt.hasItem(column, author))
             receipt.items[rfNameOfItem(author.copy, column)] = author.version;
     if (!receipt.isDeletion)
-        noteValues(receipt, row, account, table);
+        noteValues(receipt, row, account, table, isAsItCame);
     const int64_t key =
         RFReceipts::keyIn(table, [&](int column) { return row.item(column).view(m_store.columns()[size_t(column)]); });
     if (within)
-        receipts.keepFor(within, place, origin->name, receipt, key);
+        receipts.keepFor(within, place, origin.name, receipt, key);
     else
-        receipts.keep(place, origin->name, receipt, key);
-    for (const RFRowLabel& label : origin->names()) // the refusal may have gone to an earlier copy of the sender
+        receipts.keep(place, origin.name, receipt, key);
+    for (const RFRowLabel& label : origin.names()) // the refusal may have gone to an earlier copy of the sender
         if (const auto refused = m_refusals.find(label.copy); refused != m_refusals.end())
             std::erase_if(refused->second, [&](const auto& each) {
                 return each.first == label.number && each.second.version <= label.version;
@@ -281,6 +284,7 @@ void RFRowLedger::rowIsSaved(const RFRow& row) {
     }
     account.authors.clear();
     account.shown.clear();
+    account.others.clear();
 }
 
 void RFRowLedger::deletionIsSaved(const RFRow& row) {
@@ -366,6 +370,15 @@ void RFRowLedger::noteOrigin(const RFRow& row, RFRowOrigin origin) {
     account.origin->changes = row.changes;
     account.filledIn.clear();
     account.overtaken.clear();
+}
+
+void RFRowLedger::noteOther(const RFRow& row, RFRowOrigin sender) {
+    RFRowAccount& account = m_accounts[row.id];
+    std::erase_if(account.others, [&](const RFRowOrigin& each) { return each.name == sender.name; });
+    if (!account.origin)
+        account.origin = std::move(sender);
+    else if (account.origin->name != sender.name)
+        account.others.push_back(std::move(sender));
 }
 
 void RFRowLedger::noteRequested(const RFRow& row) {

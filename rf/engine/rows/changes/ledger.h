@@ -108,6 +108,7 @@ struct RFRowAccount {
     bool isGone = false;     // the row was deleted, and the other copy may still speak of it
     bool hasChanged = false; // since this copy was opened
     std::optional<RFRowOrigin> origin;
+    std::vector<RFRowOrigin> others; // who has sent changes of the same row: they want to hear that it is saved, too
     // Of changed items that others were told of. Whoever has sent the row has set the others, or nobody else knows of
     // them yet.
     RFItemAuthors authors;
@@ -220,6 +221,7 @@ public:
     void note(const RFRow&, RFRowStanding);
     void noteRequested(const RFRow&); // the other copy is to save it
     void noteOrigin(const RFRow&, RFRowOrigin);
+    void noteOther(const RFRow&, RFRowOrigin); // whose changes were merged into the row
     // The process that had made a web page may have saved its new row.
     void noteDoubt(const RFRow& row) {
         noteOrigin(row, {.way = RFRowOrigin::Way::posted, .isNew = true});
@@ -245,8 +247,8 @@ public:
     // The row as other copies know it in this version. There may be no row any more.
     std::optional<RFSentVersion> version(int32_t id, const RFRow*, int32_t version) const;
     RFItemAuthor authorOf(const RFRow&, int column);
-    RFItemAuthors authorsOf(const RFRow&); // of all changed items
-    RFSeenVersions seenIn(const RFRow&);
+    RFItemAuthors authorsOf(const RFRow&);           // of all changed items
+    RFSeenVersions seenOfOthers(const RFRow&) const; // in the row, besides all that this copy has made of it
     bool isChanged(const RFRow&, int column) const;
     bool isChanged(const RFRow&) const;              // and not only marked so
     RFSentVersion sentVersionOf(const RFRow&) const; // as it is now
@@ -268,6 +270,7 @@ public:
 private:
     static constexpr int32_t kVersionsOfLife = 1 << 14;
 
+    void keepReceipt(const RFRow&, const RFRowOrigin&, const ShrDbKeptPiece& within);
     void noteEarlier(const RFRow&);
     bool isAsItWasOpened(const RFRow&) const;
     int32_t firstStep();

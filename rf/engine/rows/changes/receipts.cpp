@@ -98,7 +98,11 @@ uint64_t rfNewCopyName() {
 }
 
 uint64_t rfCopyDigest(uint64_t name) {
-    return digestOf(ShrIntegerText(int64_t(name)));
+    const auto digested = [name] { return std::pair(name, digestOf(ShrIntegerText(int64_t(name)))); };
+    static thread_local auto last = digested(); // one row after the other asks for the same copy
+    if (last.first != name)
+        last = digested();
+    return last.second;
 }
 
 uint64_t rfNameOfVersion(int32_t version) {

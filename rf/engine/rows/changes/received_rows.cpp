@@ -216,7 +216,12 @@ private:
             return;
         if (handed.isChangedHere() || isBeingTyped(place))
             return refuse(record, kChangedHere, ShrFailureKind::locked);
+        RFRowOrigin sender = originOf(record);
+        sender.way = Way::opened; // the row is not only theirs
+        sender.changes = RFRow::kNever;
+        sender.isHandedOn = !m_ledger.has(place.row(), RFRowStanding::named); // or it keeps its own name
         handed.merge();
+        m_ledger.noteOther(place.row(), std::move(sender));
     }
 
     // Takes a changed row of the sender, which is to be saved here.

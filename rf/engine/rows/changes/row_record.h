@@ -30,7 +30,7 @@ struct RFRowNotes {
     std::optional<RFRowName> name = {};      // when it came from another copy
     RFItemAuthors authors = {};              // where the sender has not just set the item
     RFItemAuthors savedAuthors = {};         // of what the sender takes for stored
-    std::optional<RFSeenVersions> seen = {}; // by who works there; offices and older releases do not tell
+    std::optional<RFSeenVersions> seen = {}; // of others, by who works there; offices and older releases do not tell
     int32_t answered = RFRow::kNever;        // the last version of which the sender has heard
     std::u16string place = {};               // of a new row that came from a file, whose keys stay: "new.csv: line 3"
 

@@ -216,9 +216,9 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
             notes.deletions.push_back(number);
     if (row.isNew())
         notes.place = table.rows().imported.placeOf(row.id);
-    if (!ledger.saves) {
+    if (!ledger.saves || notes.isEdited) {
         notes.savedAuthors = account.savedAuthors;
-        notes.seen = ledger.seenIn(row);
+        notes.seen = ledger.seenOfOthers(row);
     }
     if (!row.isUnsaved() && !notes.wasSent)
         return notes;
@@ -228,8 +228,10 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
     for (auto& [column, value] : notes.earlier.values)
         value = table.forOthers(column, value);
     notes.answered = account.answered;
-    if (account.origin || !account.authors.empty())
+    if (!notes.isEdited || !account.authors.empty())
         notes.authors = ledger.authorsOf(row);
+    if (notes.isEdited) // all others are of this version
+        std::erase_if(notes.authors, [&](const auto& each) { return !account.authors.contains(each.first); });
     for (int column = 1; column < int(blobs.size()); column++) {
         if (!blobs[size_t(column)])
             continue;
