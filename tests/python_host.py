@@ -928,11 +928,11 @@ class Offices(unittest.TestCase):
             insert into job (title, hours) values ('roof', 1), ('door', 2)""")
         self.office, self.laptop, self.colleague = [self.copy() for _ in range(3)]
 
-    def copy(self, state=None):
+    def copy(self, state=None, office=None):
         if state is None:
             copy = self.enterContext(rf.open(self.JOBS))
         else:
-            made = rf.methods.RestoreFullState(None, state, len(state))[1]
+            made = rf.methods.RestoreFullState(office, state, len(state))[1]
             rf.rfCreateWindow(None, None, rf.RF_DATA_STORE, 0, 0, 0, 0, 0, None, None, made)
             copy = self.enterContext(rowframe.Report(rf, made))
         rf.rfSetDBvendor(copy.GetWindow(), "SQLite"), rf.rfSetDBdatabase(copy.GetWindow(), self.file)
@@ -1079,7 +1079,9 @@ class Offices(unittest.TestCase):
         self.database.execute("update job set hours = 9 where title = 'tower'")  # which the select leaves out
         self.office.Retrieve(0, [])
         self.assertEqual(self.send(laptop), -1)
-        self.assertFalse(rf.methods.RestoreFullState(self.office, state, len(state))[1])
+        self.assertEqual(self.copy(state, self.office).Update(0, 0), -1)
+        self.assertIn("not in this list", rf.rfGetFailure())
+        self.assertEqual(self.jobs()[4], ("tower", 9))
 
     def test_a_commit_saves_no_row_that_was_refused(self):
         self.database.execute("create unique index one on job (title)")

@@ -1907,8 +1907,9 @@ TEST_P(Copies, ANewRowThatMayHaveBeenSavedIsSavedOnceItsUserSaysThatItIsAnotherO
             restartServer();
             const std::shared_ptr<RFInstance> server = send();
             EXPECT_EQ(server->report->Update(), result) << m_message;
-            if (!isClosed && result != 0)
+            if (!isClosed && result != 0) {
                 EXPECT_NE(m_message.find("may have been saved before, as id 4."), m_message.npos) << m_message;
+            }
             hear(changesOf(*server));
             EXPECT_EQ(stored().size(), result == 0 ? 5 : 4) << isClosed;
         }

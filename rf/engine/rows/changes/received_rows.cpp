@@ -189,11 +189,11 @@ private:
     bool isOfColleague(const RFRowRecord& record) const {
         return record.notes.seen && !m_ledger.saves && !record.isSaved() && !record.notes.isRefused;
     }
-    // Nothing for a row in which nobody has worked here.
+    // Nothing for a row of which nobody else has heard from here.
     Place findHanded(const RFRowRecord& record) {
         const RFRowOrigin origin = originOf(record);
         const Place taken = findTaken(origin), place = taken || record.isNew() ? taken : findStored(record);
-        if (!place || !(place.row().isUnsaved() || m_ledger.hasAccount(place.row().id)))
+        if (!place || !(m_ledger.isKnownAsItIs(place.row()) || m_ledger.hasAccount(place.row().id)))
             return {};
         const std::optional<RFRowOrigin>& before = m_ledger.account(place.row().id).origin;
         const bool isReplaced = before && before->way == Way::taken && isOneOf(origin.names(), *before) &&
