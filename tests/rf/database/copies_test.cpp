@@ -2497,6 +2497,22 @@ TEST_P(Copies, ChangesThatMeetOnTheServerAreSavedOnceForEachUser) {
     }
 }
 
+// The user has not heard of that, and saves by themselves.
+TEST_P(Copies, ANewRowThatAColleagueHasSavedElsewhereAndDeletedIsDeletedInTheTable) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    enter(*m_client, u"four");
+    const Report colleague = openWithOurChanges();
+    EXPECT_EQ(colleague->report->Update(), 0) << m_message;
+    restartServer();
+    const CVSharedMarks::Elsewhere machine;
+    colleague->report->DeleteRow(4);
+    hear(changesOf(*colleague));
+    EXPECT_EQ(m_client->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().size(), 3);
+}
+
 // The colleague's note was saved meanwhile, and a trigger has changed the row. Here is something else to save in it.
 TEST_P(Copies, WhatATriggerMakesOfAColleaguesNoteIsNoConflictBesideADrawing) {
     if (GetParam().way == Way::fullStates)

@@ -55,11 +55,11 @@ bool RFHandedRow::isChangedHere() const {
 
 void RFHandedRow::merge() {
     m_merged.rows.beginChange(m_row);
+    const bool isNew = m_row.isNew() && m_record.isNew(); // or one of the two knows that it is stored
+    m_row.flags.set(RFRowFlag::isNew, isNew);
     if (m_news.contains(0)) {
         takeDeletion();
     } else {
-        const bool isNew = m_row.isNew() && m_record.isNew();
-        m_row.flags.set(RFRowFlag::isNew, isNew);
         for (int column = 1; column < m_merged.table.count(); column++) {
             if (!m_merged.travels(column))
                 takeBlob(column);
