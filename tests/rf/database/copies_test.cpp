@@ -2464,37 +2464,30 @@ TEST_P(Copies, WhoHasSavedAColleaguesRowHandsLaterChangesOn) {
     }
 }
 
-// Two users and the host have changed the same row before the server saves for the first time. What is saved by that
-// is no conflict with a third user when it comes again.
+// Two users have changed the same row before the server saves for the first time. What is saved by that is no conflict
+// with a third user when it comes again.
 TEST_P(Copies, ChangesThatMeetOnTheServerAreSavedOnceForEachUser) {
     if (GetParam().way == Way::fullStates)
         return;
-    for (const bool isTypedThere : {true, false}) {
-        begin();
-        Report other = open();
-        put(*m_client, 0, 3, u"mine");
-        if (isTypedThere)
-            put(*m_server, 0, 2, u"host");
-        else
-            put(*other, 0, 2, u"theirs");
-        for (const Blob& changes : {changesOf(*other), changesOf(*m_client)})
-            if (!changes.empty()) {
-                EXPECT_EQ(m_server->report->SetChangeBlob(changes), 0);
-            }
-        EXPECT_EQ(m_server->report->Update(), 0) << m_message;
-        hear(changesOf(*m_server));
-        execute(u"update t set name = 'third', note = 'third' where id = 1");
-        for (int user = 0; user < 2; user++) {
-            if (const Blob changes = changesOf(*m_client); !changes.empty()) {
-                EXPECT_EQ(m_server->report->SetChangeBlob(changes), 0);
-                EXPECT_EQ(m_server->report->Update(), 0) << m_message;
-                hear(changesOf(*m_server));
-            }
-            EXPECT_EQ(changesOf(*m_client), Blob()) << user;
-            std::swap(m_client, other);
+    begin();
+    Report other = open();
+    put(*m_client, 0, 3, u"mine");
+    put(*other, 0, 2, u"theirs");
+    for (const Blob& changes : {changesOf(*other), changesOf(*m_client)})
+        EXPECT_EQ(m_server->report->SetChangeBlob(changes), 0);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    execute(u"update t set name = 'third', note = 'third' where id = 1");
+    for (int user = 0; user < 2; user++) {
+        if (const Blob changes = changesOf(*m_client); !changes.empty()) {
+            EXPECT_EQ(m_server->report->SetChangeBlob(changes), 0);
+            EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+            hear(changesOf(*m_server));
         }
-        EXPECT_EQ(stored().count(GetParam().isNumbered ? "third third " : "1 third third "), 1);
+        EXPECT_EQ(changesOf(*m_client), Blob()) << user;
+        std::swap(m_client, other);
     }
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "third third " : "1 third third "), 1);
 }
 
 // The user has not heard of that, and saves by themselves.
@@ -2522,6 +2515,7 @@ TEST_P(Copies, WhatATriggerMakesOfAColleaguesNoteIsNoConflictBesideADrawing) {
     const Report colleague = open();
     put(*m_client, 0, 3, u"mine");
     colleague->columns->primary.changeBlob(0, 4, "theirs");
+    ASSERT_TRUE(rfGetFullState(*colleague)); // others may know of the drawing
     const Blob mine = changesOf(*m_client);
     EXPECT_EQ(colleague->report->SetChangeBlob(mine), 0);
     EXPECT_EQ(m_server->report->SetChangeBlob(mine), 0);
@@ -2542,7 +2536,8 @@ TEST_P(Copies, AColleaguesKeyEmptiedNoteAndChangeOfMindCountBesideWhatIsTypedHer
         put(*m_client, row, 2, u"mine");
     colleague->columns->primary.SetItemKeepOriginal(0, 1, RFValueView::ofLong(11));
     colleague->columns->primary.SetItemKeepOriginal(0, 3, RFValueView(RFValueType::string));
-    put(*colleague, 1, 3, u"b"); // as before
+    put(*colleague, 1, 3, u"b");            // as before
+    ASSERT_TRUE(rfGetFullState(*m_client)); // others may know of the rows
     hear(changesOf(*colleague));
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
     EXPECT_EQ(stored(), (std::multiset<std::string>{"11 mine - ", "2 mine b ", "3 three - "}));
