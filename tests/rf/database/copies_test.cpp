@@ -2304,6 +2304,25 @@ TEST_P(Copies, WhatIsTypedIntoAColleaguesNewRowStaysWhenTheirNextChangeComes) {
     EXPECT_EQ(std::ranges::count_if(stored(), [](const auto& row) { return row.ends_with("later typed "); }), 1);
 }
 
+TEST_P(Copies, AColleagueLearnsTheKeyOfANewRowWithItsNextChange) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    edit('i');
+    Report colleague = openWithOurChanges();
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    for (Report* each : {&m_client, &colleague})
+        *each = openedFrom(**each);
+    restartServer();
+    m_client->columns->primary.changeBlob(3, 4, "ink");
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    EXPECT_FALSE(colleague->columns->primary.row(3).isNew());
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored(), seen());
+}
+
 TEST_P(Copies, ColleaguesWhoGoOnWithEachOthersFilesHandOnWhatTheyType) {
     if (GetParam().way == Way::fullStates)
         return;

@@ -16,6 +16,7 @@ RFHandedRow::RFHandedRow(RFMergedRows& merged, const RFRowPlace& place, const RF
       m_seenHere(withOwn(m_ledger.seenOfOthers(m_row), {rfCopyDigest(m_ledger.name()), m_row.changes})),
       m_seenThere(withOwn(*record.notes.seen, sent)),
       m_ours(m_row.isUnsaved() ? m_ledger.authorsOf(m_row) : RFItemAuthors()),
+      m_becomesStored(m_row.isNew() && !record.isNew()),
       m_isNowStored(m_row.isNew() && !record.isDeleted() &&
                     std::ranges::any_of(record.notes.savedAuthors, [&](const auto& saved) {
                         const auto ours = m_ours.find(saved.first);
@@ -122,10 +123,10 @@ void RFHandedRow::takeStored(int column) {
     const bool isLater = isKnown && !m_seenHere.has(theirs->second);
     if (ours != m_ours.end()) {
         const bool isSaved = isKnown && theirs->second == ours->second;
-        const bool isSettled = !isUnseenThere(column) && (isLater || isSaved || m_isNowStored);
+        const bool isSettled = !isUnseenThere(column) && (isLater || isSaved || m_becomesStored);
         if (isSettled && !item.original)
             m_merged.putItem(m_place, column, stored, stored);
-        else if (m_isNowStored)
+        else if (m_becomesStored)
             m_merged.putItem(m_place, column, now, stored);
         else
             return;

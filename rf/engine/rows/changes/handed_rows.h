@@ -29,6 +29,7 @@ private:
     const RFRowRecord& m_record;
     const RFSeenVersions m_seenHere, m_seenThere;
     const RFItemAuthors m_ours;
-    const bool m_isNowStored; // as the colleague knows
-    RFItemAuthors m_news;     // changes that nobody here has seen
+    const bool m_becomesStored; // unless the colleague has nothing new to tell
+    const bool m_isNowStored;   // and that is news in itself
+    RFItemAuthors m_news;       // changes that nobody here has seen
 };
