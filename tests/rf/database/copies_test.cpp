@@ -2323,6 +2323,20 @@ TEST_P(Copies, AColleagueLearnsTheKeyOfANewRowWithItsNextChange) {
     EXPECT_EQ(stored(), seen());
 }
 
+TEST_P(Copies, AColleaguesDeletionThatIsHandedOnRestsOnWhatTheyHadSeen) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    const Report colleague = open();
+    m_client->columns->primary.changeBlob(0, 4, "ink");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    colleague->report->DeleteRow(1);
+    EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(send()->report->Update(), -1);
+    EXPECT_EQ(stored().size(), 3);
+}
+
 TEST_P(Copies, ColleaguesWhoGoOnWithEachOthersFilesHandOnWhatTheyType) {
     if (GetParam().way == Way::fullStates)
         return;

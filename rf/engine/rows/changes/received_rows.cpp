@@ -221,6 +221,8 @@ private:
         sender.changes = RFRow::kNever;
         sender.isHandedOn = !m_ledger.has(place.row(), RFRowStanding::named); // or it keeps its own name
         handed.merge();
+        if (record.isDeleted()) // which is the colleague's wish alone, and rests on what they have seen
+            m_ledger.noteOrigin(place.row(), originOf(record));
         m_ledger.noteOther(place.row(), std::move(sender));
     }
 
