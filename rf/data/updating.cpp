@@ -87,7 +87,7 @@ int update(RFRowframe& report, bool resetsStatus, bool acceptsText) {
         rfRetrieveMoreRows(report, true);
         report.instance.stopIfEnded();
     }
-    const std::u16string& untaken = report.instance.columns->rows().ledger.untaken;
+    const std::u16string untaken = report.instance.columns->rows().ledger.untaken; // events may end the ledger
     if (!untaken.empty() && table.connection.transaction) // whose host commits all changes or none
         return ShrNoteReason(untaken + u" Nothing else was saved.", ShrFailureKind::conflict), RF_FAILED;
     rfSaveNestedDeletions(report.instance);
