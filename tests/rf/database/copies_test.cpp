@@ -1194,6 +1194,28 @@ TEST_P(Copies, WhatIsSavedAlreadyIsNotToldAmongTheConflicts) {
     }
 }
 
+// A trigger has filled in the note since, in which others had changed the row before it was corrected.
+TEST_P(Copies, ACorrectedRowIsNotToldAmongTheConflicts) {
+    execute(u"create trigger tells after update of name on t begin update t set note = new.name where id = new.id; "
+            u"end");
+    begin();
+    put(*m_client, 0, 2, u"mine");
+    execute(u"update t set note = 'theirs' where id = 1");
+    const std::shared_ptr<RFInstance> server = send();
+    EXPECT_EQ(server->report->Update(), -1);
+    hear(changesOf(*server));
+    put(*m_client, 0, 2, u"agreed");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message; // the answer gets lost
+    put(*m_client, 0, 2, u"better");
+    put(*m_client, 1, 2, u"mine");
+    execute(u"update t set name = 'theirs' where id = 2");
+    const std::shared_ptr<RFInstance> next = send();
+    const ShrReasonScope saving;
+    EXPECT_EQ(next->report->Update(), -1);
+    const std::u16string reason = saving.reason(u"");
+    EXPECT_TRUE(reason.starts_with(u"Row 2: ") && reason.find(u"Row 1") == reason.npos) << ShrToUtf8(reason);
+}
+
 // Its first writer has drawn there since, and was refused for that.
 TEST_P(Copies, WhoHasACopyOfARowIsNotRefusedForWhatWasAddedToItSince) {
     begin();
@@ -2556,6 +2578,159 @@ TEST_P(Copies, WhatATriggerMakesOfAColleaguesNoteIsNoConflictBesideADrawing) {
     m_server = open();
     EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
     EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+}
+
+// And does not show as saved what was only handed on, or in a file.
+TEST_P(Copies, WhoSendsAnOlderDrawingHearsOfTheLaterOne) {
+    for (const bool isOfFile : {false, true}) {
+        begin();
+        m_client->columns->primary.changeBlob(0, 4, "sketch");
+        Report colleague = isOfFile ? openedFrom(*m_client) : openWithOurChanges();
+        m_client->columns->primary.changeBlob(0, 4, "drawing");
+        for (int person = 0; person < 2; person++) {
+            const std::shared_ptr<RFInstance> server = send();
+            EXPECT_EQ(server->report->Update(), 0) << m_message;
+            hear(changesOf(*server));
+            EXPECT_EQ(seen().count(GetParam().isNumbered ? "one a drawing" : "1 one a drawing"), 1) << isOfFile;
+            EXPECT_FALSE(m_client->columns->primary.row(0).isUnsaved()) << person;
+            std::swap(m_client, colleague);
+        }
+    }
+}
+
+// The trigger's spelling is nobody's change, however often the row is sent, and by whom.
+TEST_P(Copies, WhatATriggerHasMadeOfANewNoteIsKnownWhenTheRowIsSentAgain) {
+    execute(u"create trigger small after insert on t begin update t set note = lower(note) where id = new.id; end");
+    begin();
+    put(*m_client, enter(*m_client, u"new"), 3, u"Note");
+    Report colleague = openedFrom(*m_client);
+    for (const bool isColleagues : {false, false, true}) {
+        if (isColleagues) {
+            std::swap(m_client, colleague);
+            put(*m_client, 3, 3, u"theirs");
+        }
+        m_server = open(false);
+        m_server->report->Retrieve();
+        EXPECT_EQ(send()->report->Update(), 0) << m_message; // the answers get lost
+    }
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "new theirs " : "7 new theirs "), 1);
+}
+
+TEST_P(Copies, WhatATriggerHasMadeOfALaterNoteIsKnownToTheNextProcess) {
+    execute(u"create trigger small after insert on t begin update t set note = lower(note) where id = new.id; end");
+    begin();
+    put(*m_client, enter(*m_client, u"new"), 3, u"First");
+    m_client = openedFrom(*m_client);
+    put(*m_client, 3, 3, u"Second");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message; // the answer gets lost
+    m_client = openedFrom(*m_client);
+    restartServer();
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+}
+
+// The older one is in the table already, so that the trigger makes nothing of it.
+TEST_P(Copies, WhatATriggerHasMadeCountsUntilTheRowIsWrittenAgain) {
+    execute(u"create trigger stamps after update of note on t begin update t set name = new.note where id = new.id; "
+            u"end");
+    begin();
+    put(*m_client, 0, 3, u"first");
+    Report colleague = openedFrom(*m_client);
+    put(*colleague, 0, 3, u"second");
+    for (int time = 0; time < 4; time++) {
+        EXPECT_EQ(send()->report->Update(), 0) << m_message << time; // the answers get lost
+        std::swap(m_client, colleague);
+        if (time == 2)
+            put(*m_client, 0, 3, u"third");
+    }
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "third third " : "1 third third "), 1);
+}
+
+// The one who answers goes on with the colleague's copy, too, as it was before.
+TEST_P(Copies, AnAnswerTakesBackNoColleaguesChange) {
+    begin();
+    Report colleague = openedFrom(*m_client);
+    put(*m_client, 1, 2, u"theirs");
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    std::swap(m_client, colleague);
+    put(*m_client, 0, 2, u"mine");
+    execute(u"update t set name = 'theirs' where id = 1");
+    const std::shared_ptr<RFInstance> server = send();
+    EXPECT_EQ(server->report->Update(), -1);
+    hear(changesOf(*server));
+    EXPECT_EQ(seen().count(GetParam().isNumbered ? "theirs b " : "2 theirs b "), 1);
+}
+
+// Not what the one who hands their wish on has drawn.
+TEST_P(Copies, AColleaguesDeletionRestsOnTheDrawingThatTheyHaveSeen) {
+    begin();
+    const Report colleague = open();
+    m_client->columns->primary.changeBlob(0, 4, "drawing");
+    const std::shared_ptr<RFInstance> server = send();
+    EXPECT_EQ(server->report->Update(), 0) << m_message;
+    hear(changesOf(*server));
+    put(*m_client, 0, 2, u"mine");
+    EXPECT_EQ(colleague->report->SetChangeBlob(changesOf(*m_client)), 0);
+    colleague->report->DeleteRow(1);
+    EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(send()->report->Update(), -1);
+    EXPECT_EQ(stored().size(), 3);
+}
+
+TEST_P(Copies, AColleaguesRowThatWasDeletedHereComesBackOnce) {
+    begin();
+    const Report colleague = openedFrom(*m_client);
+    enter(*colleague, u"new");
+    for (int time = 0; time < 3; time++) {
+        EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), 0);
+        EXPECT_EQ(seen().size(), 4) << time;
+        if (time > 0)
+            continue;
+        m_client->report->DeleteRow(4);
+        const std::shared_ptr<RFInstance> server = send();
+        EXPECT_EQ(server->report->Update(), 0) << m_message;
+        hear(changesOf(*server));
+    }
+}
+
+// The host resets its report after each transaction.
+TEST_P(Copies, WhatIsToldOnceMoreAsSavedWasDeletedSince) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    put(*m_client, 0, 3, u"mine");
+    const Report colleague = openedFrom(*m_client);
+    const std::shared_ptr<RFInstance> server = send();
+    EXPECT_EQ(server->report->Update(), 0) << m_message;
+    colleague->report->DeleteRow(1);
+    for (int time = 0; time < 2; time++) {
+        EXPECT_EQ(openedFrom(*colleague)->report->Update(), 0) << m_message; // the answer gets lost
+        server->report->ResetUpdate();
+    }
+}
+
+// It was sent twice, and the note was saved before somebody else has written theirs.
+TEST_P(Copies, AnAnswerBringsNoOlderNoteBack) {
+    begin();
+    const auto sendTimes = [&](int times) {
+        std::shared_ptr<RFInstance> server;
+        int result = 0;
+        for (const Blob changes = changesOf(*m_client); times > 0; times--) {
+            if (GetParam().way == Way::changes)
+                m_server->report->Retrieve();
+            server = send();
+            result = server->report->Update();
+        }
+        hear(changesOf(*server));
+        return result;
+    };
+    put(*m_client, 0, 3, u"mine");
+    EXPECT_EQ(sendTimes(1), 0) << m_message;
+    execute(u"update t set note = 'theirs' where id = 1");
+    m_client->columns->primary.changeBlob(0, 4, "sketch");
+    EXPECT_EQ(sendTimes(1), -1);
+    m_client->columns->primary.changeBlob(0, 4, "drawing");
+    EXPECT_EQ(sendTimes(2), 0) << m_message;
+    EXPECT_EQ(seen().count(GetParam().isNumbered ? "one theirs drawing" : "1 one theirs drawing"), 1);
 }
 
 TEST_P(Copies, AColleaguesKeyEmptiedNoteAndChangeOfMindCountBesideWhatIsTypedHere) {

@@ -51,6 +51,7 @@ private:
         const bool mayBeDue = row.isUnsaved() || account.awaitsAnswer(); // a change may be taken back after it was sent
         if (!account.origin || !mayBeDue || m_rows.written.has(row.id))
             return std::nullopt;
+        m_ledger.openAccount(row.id).overtakenBlobs.clear(); // of an attempt that has failed
         const RFSavedRow saved(m_place, *account.origin, m_ledger.name(), m_work.piece);
         const bool isDeletion = row.flags.has(RFRowFlag::excluded);
         if (saved.isDeleted() && (!saved.isHearsay() || row.isNew() || isGone(updated))) {
@@ -71,6 +72,7 @@ private:
             return settleGone(updated), std::nullopt;
         if (isDone(updated, saved)) {
             takeLater(updated, saved);
+            areBlobsThere(updated, saved, true);
             m_work.alreadyThere.insert(row.id);
             return std::nullopt;
         }
@@ -84,11 +86,13 @@ private:
         return saved.isAsSent() && !saved.isHearsay() &&
                m_ledger.account(row.row().id).origin->changes == row.row().changes;
     }
-    // What was saved last, be it for somebody else, takes the place of what was saved before and comes again.
+    // What was saved last, be it for somebody else, takes the place of what was saved before and comes again. Other
+    // programs may have changed since what the sender has not.
     void takeLater(const RFUpdatedRow& row, const RFSavedRow& saved) {
         for (int column = 1; column < int(saved.written().size()); column++)
-            if (const RFValue& written = saved.written()[size_t(column)];
-                written.type() != RFValueType::none && !rfIsSameValue(row.now(column), written))
+            if (const RFValue& written = saved.written()[size_t(column)]; written.type() != RFValueType::none &&
+                                                                          row.row().hasOriginal(column) &&
+                                                                          !rfIsSameValue(row.now(column), written))
                 m_work.journal.replace(row, column, written);
         m_ledger.openAccount(row.row().id).origin->isOvertaken |= saved.isNews();
     }
@@ -495,8 +499,8 @@ private:
                 return m_work.stored.isSame(column, found.values[i], value);
             };
             const bool isAsBefore = isFound(row.before(column)), isThere = isFound(row.now(column));
-            const bool wasSent =
-                std::ranges::any_of(sentIn(column, earlier), isFound) || saved.isSeen(column, found.values[i], earlier);
+            const bool wasSent = std::ranges::any_of(sentIn(column, earlier), isFound) ||
+                                 saved.isSeen(column, found.values[i], earlier, row.now(column));
             const bool isMade = !row.row().hasOriginal(column) && saved.isMade(column, found.values[i]);
             const bool wasSaved = !isDeletion && isSaved(row, column, saved, isAsBefore);
             isDone &= isMade || wasSaved || isThere || !(row.row().hasOriginal(column) || wasSent);
@@ -508,7 +512,7 @@ private:
             if (!isMade)
                 m_ledger.openAccount(row.row().id).overtaken.insert(column);
         }
-        if (areBlobsThere(row, saved) && isDone) {
+        if (areBlobsThere(row, saved, false) && isDone) {
             m_work.alreadyThere.insert(row.row().id);
             return;
         }
@@ -540,7 +544,8 @@ private:
                 values.push_back(value);
         return values;
     }
-    bool areBlobsThere(const RFUpdatedRow& row, const RFSavedRow& saved) {
+    // Where the database has had the sender's drawing, it stays as it is there now, and the sender hears of that.
+    bool areBlobsThere(const RFUpdatedRow& row, const RFSavedRow& saved, bool isDone) {
         bool areThere = true;
         std::map<int, RFKeptBytes> found;
         for (int column = 1; column < m_work.columns.count(); column++) {
@@ -549,11 +554,16 @@ private:
                 continue;
             if (found.empty())
                 found = RFBlobStatements(m_work.report, m_work.transaction).ReadBlobs(row.buffer, row.index);
-            const std::string now = found[column].read().value_or("");
-            if (isSaved(row, column, saved, std::ranges::count(cell->expected, rfBlobDigest(now)) > 0))
+            const auto later = found.find(column);
+            const std::string now = later == found.end() ? "" : later->second.read().value_or("");
+            const bool isThere = cell->content.read() == now;
+            const bool wasSaved =
+                isDone || isSaved(row, column, saved, std::ranges::count(cell->expected, rfBlobDigest(now)) > 0);
+            if (wasSaved)
                 m_work.savedBlobs.emplace(row.row().id, column);
-            else
-                areThere &= cell->content.read() == now;
+            if (wasSaved && !isThere && later != found.end())
+                m_ledger.openAccount(row.row().id).overtakenBlobs[column] = later->second;
+            areThere &= wasSaved || isThere;
         }
         return areThere;
     }

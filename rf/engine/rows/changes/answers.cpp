@@ -127,6 +127,9 @@ void RFAnswers::takeFilledIn(const RFRowLabel& own, const RFRowPlace& place, con
                              RFSentVersion& saved) const {
     const Items& items = itemsOf(record);
     for (int column = 1; saved.exists() && column < m_merged.table.count(); column++) {
+        if (const auto later = record.notes.changedBlobs.find(column);
+            !items.empty() && later != record.notes.changedBlobs.end() && later->second)
+            takeLaterBlob(place, column, items[size_t(column)].blob, saved);
         if (!m_merged.travels(column))
             continue;
         RFValue& known = saved.values[size_t(column)];
@@ -144,6 +147,15 @@ void RFAnswers::takeFilledIn(const RFRowLabel& own, const RFRowPlace& place, con
         if (isAsKnown)
             place.buffer->SetItem(place.index, column, known);
     }
+}
+
+// Somebody else has replaced the drawing that was sent.
+void RFAnswers::takeLaterBlob(const RFRowPlace& place, int column, const std::optional<std::string>& later,
+                              RFSentVersion& saved) const {
+    const auto sent = saved.blobs.find(column);
+    RFBlobCell* const cell = rfBlobCell(place.row().item(column));
+    if (later && cell && sent != saved.blobs.end() && cell->content == sent->second)
+        sent->second = cell->content = RFKeptBytes(*later);
 }
 
 void RFAnswers::noteAnswer(const RFRowLabel& own) {
@@ -249,11 +261,13 @@ void RFAnswers::hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record) 
     m_merged.moveTo(place, isUnwanted ? m_merged.table.primary : *place.buffer);
 }
 
-// Columns in which the database has a value that this copy has neither had nor sent.
+// Changed columns in which the database has a value that this copy has neither had nor sent.
 std::set<int> RFAnswers::contestedBy(const Items& found, const RFRowPlace& place) const {
     const RFEarlierItems earlier = m_ledger.earlierItems(place.row().id);
     std::set<int> contested;
     for (int column = 1; column < int(found.size()); column++) {
+        if (!place.row().isNew() && !m_ledger.isChanged(place.row(), column))
+            continue;
         const RFItemRecord& item = found[size_t(column)];
         const auto isSame = [&](const RFValueView& value) { return rfIsSameValue(value, item.value); };
         const auto wasSent = [&](const auto& each) { return each.first == column && isSame(each.second); };

@@ -31,6 +31,8 @@ private:
     void takeFilledIn(const RFRowLabel& own, const RFRowPlace& place, const RFRowRecord& record,
                       RFSentVersion& saved) const;
     std::set<int> contestedBy(const Items& found, const RFRowPlace& place) const;
+    void takeLaterBlob(const RFRowPlace& place, int column, const std::optional<std::string>& later,
+                       RFSentVersion& saved) const;
     void noteAnswer(const RFRowLabel& own);
 
     RFMergedRows& m_merged;

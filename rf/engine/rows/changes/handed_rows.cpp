@@ -163,8 +163,10 @@ void RFHandedRow::noteWhatIsKnown() {
         account.authors[column] = author;
         std::erase_if(account.earlier.values, [&](const auto& each) { return each.first == column; });
     }
+    if (m_news.contains(0))
+        account.earlier = m_record.notes.earlier;
     for (const auto& each : m_record.notes.earlier.values)
-        if (m_news.contains(each.first) || m_news.contains(0))
+        if (m_news.contains(each.first))
             account.earlier.values.push_back(each);
     account.seen.add(m_seenThere);
     m_ledger.note(m_row, RFRowStanding::taken); // who changes it now has seen what is there

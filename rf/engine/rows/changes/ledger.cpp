@@ -256,12 +256,14 @@ void RFRowLedger::keepReceipt(const RFRow& row, const RFRowOrigin& origin, const
             receipt.items[rfNameOfItem(author.copy, column)] = author.version;
     if (!receipt.isDeletion)
         noteValues(receipt, row, account, table, isAsItCame);
-    const int64_t key =
+    if (!row.isNew() && !isChanged(row)) // the table had all of it already, so that nothing was made of it now
+        receipt.made.clear();
+    receipt.key =
         RFReceipts::keyIn(table, [&](int column) { return row.item(column).view(m_store.columns()[size_t(column)]); });
     if (within)
-        receipts.keepFor(within, place, origin.name, receipt, key);
+        receipts.keepFor(within, place, origin.name, receipt);
     else
-        receipts.keep(place, origin.name, receipt, key);
+        receipts.keep(place, origin.name, receipt);
     for (const RFRowLabel& label : origin.names()) // the refusal may have gone to an earlier copy of the sender
         if (const auto refused = m_refusals.find(label.copy); refused != m_refusals.end())
             std::erase_if(refused->second, [&](const auto& each) {
@@ -280,7 +282,8 @@ void RFRowLedger::rowIsSaved(const RFRow& row) {
             account.answered = row.changes;
         for (const auto& [column, author] : authorsOf(row))
             account.savedAuthors[column] = author;
-        keepReceipt(row);
+        if (std::exchange(account.settled, row.changes) != row.changes) // somebody may have deleted the row since
+            keepReceipt(row);
     }
     account.authors.clear();
     account.shown.clear();
@@ -368,8 +371,11 @@ void RFRowLedger::noteOrigin(const RFRow& row, RFRowOrigin origin) {
         account.seen.add({rfCopyDigest(origin.label.copy), origin.label.version});
     account.origin = std::move(origin);
     account.origin->changes = row.changes;
+    account.settled = RFRow::kNever;
+    account.made.clear();
     account.filledIn.clear();
     account.overtaken.clear();
+    account.overtakenBlobs.clear();
 }
 
 void RFRowLedger::noteOther(const RFRow& row, RFRowOrigin sender) {

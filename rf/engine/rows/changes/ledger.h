@@ -141,11 +141,13 @@ struct RFRowAccount {
     bool mayBeAny = false;
     // It came with a full state, and the select of the report that was to save it has no such row: nothing is written.
     bool isLeftOut = false;
+    int32_t settled = RFRow::kNever; // the version that was saved last, as the receipts say
     // The row as an open transaction has written it. It is kept once the sender wants other values.
     std::optional<RFRowVersion> written;
     // Columns in which the database has something that the sender does not know:
     std::set<int> filledIn;  // the sender had not set them when the row was saved
     std::set<int> overtaken; // the sender had, and somebody else has changed them since they were saved first
+    std::map<int, RFKeptBytes> overtakenBlobs; // the same of blobs, as they are now
 
     bool awaitsAnswer() const { return requested > answered; }
     // Nobody has answered, so the database is asked what it has of the row.

@@ -68,12 +68,16 @@ bool merge(RFReceipts::Receipt& known, const RFReceipts::Receipt& receipt) {
     known.isNew = !receipt.isDeletion && (known.isNew || receipt.isNew);
     known.isDeletion = receipt.isDeletion;
     known.isAskedFor = receipt.isAskedFor;
+    known.key = receipt.key;
     known.written.resize(receipt.isDeletion ? 0 : std::max(known.written.size(), receipt.written.size()));
     for (size_t column = 0; column < std::min(known.written.size(), receipt.written.size()); column++) {
-        if (receipt.written[column].type() == RFValueType::none)
+        const RFValue& written = receipt.written[column];
+        RFValue& last = known.written[column];
+        if (written.type() == RFValueType::none)
             continue;
-        known.written[column] = receipt.written[column];
-        known.made.erase(int(column));
+        if (last.type() == RFValueType::none || !rfIsSameValue(last, written)) // or the row was only sent again
+            known.made.erase(int(column));
+        last = written;
     }
     for (const auto& [column, value] : receipt.made)
         known.made[column] = value;
@@ -156,21 +160,19 @@ bool RFReceipts::Receipt::isNewsFor(uint64_t copy, const std::vector<RFFormerCop
     });
 }
 
-void RFReceipts::keep(const std::u16string& place, const RFRowName& row, const Receipt& receipt, int64_t key) {
+void RFReceipts::keep(const std::u16string& place, const RFRowName& row, const Receipt& receipt) {
     const std::scoped_lock lock(m_mutex);
     keepCommitted();
     for (auto& [piece, rows] : m_pending)
         rows.erase({place, row});
-    add(place, row, receipt, key);
+    add(place, row, receipt);
 }
 
 void RFReceipts::keepFor(ShrDbKeptPiece piece, const std::u16string& place, const RFRowName& row,
-                         const Receipt& receipt, int64_t key) {
+                         const Receipt& receipt) {
     const std::scoped_lock lock(m_mutex);
     keepCommitted();
-    Pending& pending = m_pending[std::move(piece)][{place, row}];
-    if (merge(pending.receipt, receipt))
-        pending.key = key;
+    merge(m_pending[std::move(piece)][{place, row}], receipt);
 }
 
 void RFReceipts::keepCommitted() {
@@ -179,12 +181,12 @@ void RFReceipts::keepCommitted() {
         const ShrDbPieceOfWork::End end = piece->end;
         if (end == ShrDbPieceOfWork::End::committed)
             for (const auto& [row, pending] : rows)
-                add(row.first, row.second, pending.receipt, pending.key);
+                add(row.first, row.second, pending);
         return end != ShrDbPieceOfWork::End::none;
     });
 }
 
-void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Receipt& receipt, int64_t key) {
+void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Receipt& receipt) {
     CVSharedMarks& marks = CVSharedMarks::ofUser();
     Receipt& known = m_rows.open(row)[place];
     const std::map<uint64_t, int32_t> versions = known.versions;
@@ -199,9 +201,10 @@ void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Re
     for (const auto& [column, value] : receipt.made)
         marks.set(markOfMade(place, row, column), process(), value);
     const int64_t deleted = receipt.isAskedFor ? kDeleted : kDeletedByOthers;
-    marks.set(markOf(place, row), process(), receipt.isDeletion ? deleted : key);
-    if (key != 0 && (receipt.isDeletion || (receipt.isNew && marks.numberOf(markOfDeleted(place, key)))))
-        marks.set(markOfDeleted(place, key), process(), receipt.isDeletion ? deleted : 0);
+    marks.set(markOf(place, row), process(), receipt.isDeletion ? deleted : receipt.key);
+    if (receipt.key != 0 &&
+        (receipt.isDeletion || (receipt.isNew && marks.numberOf(markOfDeleted(place, receipt.key)))))
+        marks.set(markOfDeleted(place, receipt.key), process(), receipt.isDeletion ? deleted : 0);
     if (receipt.isNew)
         marks.set(markOf(row), process());
 }
@@ -212,17 +215,22 @@ uint64_t RFReceipts::lastNumber() {
     return m_lastNumber;
 }
 
+const RFReceipts::Receipt* RFReceipts::knownOf(const std::u16string& place, const RFRowName& row) const {
+    const auto* const places = m_rows.find(row);
+    return places && places->contains(place) ? &places->at(place) : nullptr;
+}
+
 std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place, const RFRowName& row,
                                                     const ShrDbKeptPiece& within) {
     const std::scoped_lock lock(m_mutex);
     keepCommitted();
-    const auto* const places = m_rows.find(row);
-    std::optional<Receipt> found = places && places->contains(place) ? std::optional(places->at(place)) : std::nullopt;
+    const Receipt* const known = knownOf(place, row);
+    std::optional<Receipt> found = known ? std::optional(*known) : std::nullopt;
     const auto pending = within ? m_pending.find(within) : m_pending.end();
     if (pending == m_pending.end())
         return found;
     if (const auto written = pending->second.find({place, row}); written != pending->second.end())
-        merge(found ? *found : found.emplace(), written->second.receipt);
+        merge(found ? *found : found.emplace(), written->second);
     return found;
 }
 
@@ -258,7 +266,10 @@ std::optional<int64_t> RFReceipts::keyOf(const std::u16string& place, const RFRo
     const std::scoped_lock lock(m_mutex);
     keepCommitted();
     const CVSharedMarks& marks = CVSharedMarks::ofUser();
-    const std::optional<int64_t> key = marks.numberOf(markOf(place, row));
+    std::optional<int64_t> key = marks.numberOf(markOf(place, row));
+    const Receipt* const known = key ? nullptr : knownOf(place, row);
+    if (known && !known->isDeletion) // another mark has taken the place
+        key = known->key;
     const int64_t deleted = key && *key > 0 ? marks.numberOf(markOfDeleted(place, *key)).value_or(0) : 0;
     return deleted < 0 ? deleted : key;
 }

@@ -73,6 +73,7 @@ public:
         std::vector<RFValue> written = {}; // by column, as the database has taken it; nothing elsewhere
         std::map<int, int64_t> made = {};  // digests of what triggers have made of other columns, and nobody else
         uint64_t number = 0;               // counts what this process has saved; the last one counts
+        int64_t key = 0;                   // as `keyIn` gives it
 
         bool has(const RFRowLabel& row) const { return has(versions, row.copy, row.version); }
         bool hasItem(int column, const RFItemAuthor& author) const {
@@ -89,9 +90,9 @@ public:
             return last != saved.end() && version <= last->second;
         }
     };
-    void keep(const std::u16string& place, const RFRowName&, const Receipt&, int64_t key = 0);
+    void keep(const std::u16string& place, const RFRowName&, const Receipt&);
     // For what was written in a transaction: the receipt counts once that is committed, and until then within it.
-    void keepFor(ShrDbKeptPiece, const std::u16string& place, const RFRowName&, const Receipt&, int64_t key);
+    void keepFor(ShrDbKeptPiece, const std::u16string& place, const RFRowName&, const Receipt&);
     std::optional<Receipt> find(const std::u16string& place, const RFRowName&, const ShrDbKeptPiece& within = {});
     // Whoever deletes a new row before it is saved gives up no more than a copy of it: all others may save theirs.
     static void noteGivenUp(const std::u16string& place, const RFRowName&, const RFRowLabel& version);
@@ -129,14 +130,11 @@ private:
         int32_t lastMessage = 0;
         std::set<int32_t> followed; // by number
     };
-    struct Pending {
-        Receipt receipt;
-        int64_t key = 0;
-    };
-    using PendingRows = std::map<std::pair<std::u16string, RFRowName>, Pending>;
+    using PendingRows = std::map<std::pair<std::u16string, RFRowName>, Receipt>;
 
     void keepCommitted();
-    void add(const std::u16string& place, const RFRowName&, const Receipt&, int64_t key);
+    void add(const std::u16string& place, const RFRowName&, const Receipt&);
+    const Receipt* knownOf(const std::u16string& place, const RFRowName&) const;
 
     mutable std::mutex m_mutex;
     uint64_t m_lastNumber = 0;

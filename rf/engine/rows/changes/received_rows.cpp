@@ -25,7 +25,9 @@ public:
           m_ledger(table.rows().ledger), m_database(RFReceipts::placeOf(table)), m_merged(table), m_answers(m_merged) {
         for (const auto& [id, account] : m_ledger.accounts())
             if (account.origin)
-                m_taken[account.origin->name] = id;
+                if (const auto [row, isFirst] = m_taken.try_emplace(account.origin->name, id);
+                    !isFirst && m_merged.find(id)) // the other one was deleted here, and came again
+                    row->second = id;
         m_ownNames[rfCopyDigest(m_ledger.name())] = m_ledger.name();
         for (const RFFormerCopy& former : m_ledger.formerCopies())
             m_ownNames[rfCopyDigest(former.copy)] = former.copy;
@@ -244,7 +246,9 @@ private:
         }
         origin.isNew |= isGone;
         origin.isOvertaken = saved.isAsSent() && saved.isNews();
-        if (saved.isAsSent())
+        const bool isDrawn = std::ranges::count(record.notes.changedBlobs | std::views::values, true) > 0;
+        const bool mayBeDone = saved.isAsSent() && !isDrawn; // the table is asked for its drawing
+        if (mayBeDone)
             takeLater(record, saved.written());
         const bool isInserted = saved.isStored() && (record.isNew() || !saved.isNumberKnown(m_table, storedIn(record)));
         // A new row that waits here is older than the stored one, of which the sender may know by another copy.
@@ -261,7 +265,7 @@ private:
             return refuse(record, kChangedHere, ShrFailureKind::locked);
         const bool isNew = place ? place.row().isNew() : origin.isNew && !isInserted;
         const bool isMade = !place;
-        const bool isDone = saved.isAsSent() && !saved.isHearsay() && !isNew && !record.isDeleted() &&
+        const bool isDone = mayBeDone && !saved.isHearsay() && !isNew && !record.isDeleted() &&
                             !(place && m_rows.written.has(place.row().id));
         const bool mayBeStrange = isMade && !isNew && !isInserted && m_knownRows.areRetrieved();
         const bool isSelected = mayBeStrange && m_knownRows.has(m_table, storedIn(record));
@@ -731,9 +735,11 @@ private:
     // they send them again, and their rows would only make this save fail, too.
     void undoGivenUp() {
         // A retrieve has given up all rows of a copy. Whoever opens a file knows none that came later.
-        const auto isOfSender = [&](const Label& row) {
+        // And who goes on with a colleague's copy knows nothing of what that has sent since.
+        const auto isOfSender = [&](const RFRowOrigin& row) {
             return std::ranges::any_of(*m_line, [&](const RFFormerCopy& each) {
-                return each.copy == row.copy && (each.lastNumber == 0 || row.number <= each.lastNumber);
+                return each.copy == row.label.copy && row.message <= each.message &&
+                       (each.lastNumber == 0 || row.label.number <= each.lastNumber);
             });
         };
         for (const auto& [name, id] : m_taken) {
@@ -741,7 +747,7 @@ private:
             if (!place || m_named.contains(id) || !m_ledger.account(id).isForOthers() || m_rows.written.has(id) ||
                 isBeingEdited(place))
                 continue;
-            if (isOfSender(m_ledger.account(id).origin->label) || (m_ledger.isSaveRefused && place.row().isUnsaved()))
+            if (isOfSender(*m_ledger.account(id).origin) || (m_ledger.isSaveRefused && place.row().isUnsaved()))
                 giveBack(place);
         }
         m_ledger.isSaveRefused = false;

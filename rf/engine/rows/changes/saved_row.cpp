@@ -51,11 +51,13 @@ std::optional<int64_t> RFSavedRow::madeOf(int column) const {
     return made == m_receipt->made.end() ? std::nullopt : std::optional(made->second);
 }
 
-bool RFSavedRow::isSeen(int column, const RFValueView& value, const RFEarlierItems& earlier) const {
-    return isMade(column, value) || std::ranges::any_of(earlier.values, [&](const auto& each) {
-               return each.first == column &&
-                      (rfIsSameValue(each.second, value) ||
-                       madeOf(column) == RFReceipts::digestForMark({each.second, RFValue(value)}));
+bool RFSavedRow::isSeen(int column, const RFValueView& value, const RFEarlierItems& earlier,
+                        const RFValueView& now) const {
+    const auto isMadeOf = [&](const RFValueView& sent) {
+        return madeOf(column) == RFReceipts::digestForMark({RFValue(sent), RFValue(value)});
+    };
+    return isMade(column, value) || isMadeOf(now) || std::ranges::any_of(earlier.values, [&](const auto& each) {
+               return each.first == column && (rfIsSameValue(each.second, value) || isMadeOf(each.second));
            });
 }
 
@@ -83,7 +85,7 @@ void rfBecomeStored(const RFColumnTable& table, std::vector<RFItemRecord>& items
         const RFValue& known = stored[size_t(column)];
         const bool isNumber = definition.flags.has(RFColumnFlag::identity);
         const bool isFoundBy = isNumber || rfIsKey(definition);
-        const bool isSeen = saved.isSeen(column, known, earlier);
+        const bool isSeen = saved.isSeen(column, known, earlier, item.value);
         if (isDeleted && !isFoundBy && item.value.type() != RFValueType::none && !isSeen) {
             item.original.reset();
             continue;

@@ -41,8 +41,9 @@ public:
     bool isMade(int column, const RFValueView& value) const {
         return madeOf(column) == RFReceipts::digestForMark({RFValue(value)});
     }
-    // Nobody needs to be shown the value: its sender has had it, or the database has made it of that, or of nothing.
-    bool isSeen(int column, const RFValueView& value, const RFEarlierItems& earlier) const;
+    // Nobody needs to be shown the value: its sender has had it, or the database has made it of that, of what the
+    // sender has now, or of nothing.
+    bool isSeen(int column, const RFValueView& value, const RFEarlierItems& earlier, const RFValueView& now) const;
     // Counts what this process has saved; 0 when others have.
     uint64_t receiptNumber() const { return m_receipt ? m_receipt->number : 0; }
     // Some of that was saved for other copies, and was not in the file that the sender has opened.

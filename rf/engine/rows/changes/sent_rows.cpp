@@ -41,7 +41,8 @@ RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<b
         record.id = account.origin->label.number;
         record.changes = account.origin->label.version + !(isSaved || row.changes == account.origin->changes);
     }
-    if (isSaved && (!hasNumbers || record.isDeleted() || record.changes == RFRow::kNever)) {
+    const bool isBare = !hasNumbers && account.overtakenBlobs.empty();
+    if (isSaved && (isBare || record.isDeleted() || record.changes == RFRow::kNever)) {
         if (!record.isDeleted() && account.origin) // others know what they have saved themselves
             record.notes.saved = valuesOf(rows, row);
         return record;
@@ -57,6 +58,10 @@ RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<b
         if (const RFBlobCell* cell = blobs[size_t(column)] ? rfBlobCell(row.item(column)) : nullptr;
             cell && (cell->isChanged || !cell->content.isEmpty()))
             item.blob = cell->content.read();
+        if (const auto later = account.overtakenBlobs.find(column); isSaved && later != account.overtakenBlobs.end()) {
+            item.blob = later->second.read();
+            record.notes.changedBlobs[column] = true;
+        }
         const RFValueType type = rows.columns()[size_t(column)];
         if (rfTravels(type) &&
             (row.hasOriginal(column) || rfIsEmptied(row, column) || isToldOtherwise(record.notes, column, item.value)))
@@ -222,7 +227,9 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
     }
     if (!row.isUnsaved() && !notes.wasSent)
         return notes;
-    notes.earlier = ledger.earlierItems(row.id);
+    // A colleague's deletion rests on what they have seen, not on what was sent from here.
+    const bool isColleaguesWish = row.flags.has(RFRowFlag::excluded) && !notes.isEdited;
+    notes.earlier = isColleaguesWish ? account.earlier : ledger.earlierItems(row.id);
     if (row.flags.has(RFRowFlag::excluded) && notes.isEdited) // who deletes the row here has seen that, too
         notes.earlier.values.insert(notes.earlier.values.end(), account.shown.begin(), account.shown.end());
     for (auto& [column, value] : notes.earlier.values)
