@@ -94,7 +94,7 @@ class World:
         self.here, self.savers = [], collections.defaultdict(list)  # whose programs run, and by texts, whose did when they were saved
         self.gone = set()  # titles
         self.given_up = set()  # texts over which their writers have typed
-        self.written = set()  # texts in a transaction that is not over
+        self.written, self.passed = set(), set()  # texts in a transaction that is not over, and in earlier ones
         self.shown = {}  # by texts, what had been shown in their items to who typed them
         self.unwanted = collections.defaultdict(set)  # by titles, what had been shown to who deleted the row
         self.deleters = collections.defaultdict(set)  # by titles, which begin with the name of who has entered the row
@@ -144,8 +144,9 @@ class World:
                 before = self.table.get(title, {}).get(item)
                 if text == before:
                     continue
-                # Where nothing is compared, nobody else can know that another machine had saved it.
-                is_known = self.where or not self.is_far or self.here in self.savers[text]
+                # Where nothing is compared, nobody else can know that another machine had saved it, or a colleague for its writer.
+                is_apart = any(title in each.apart for each in self.people.values())
+                is_known = self.where or (self.here in self.savers[text] if self.is_far else not is_apart)
                 check("a text has come back that was replaced", [text] * bool(is_known and text in self.past[title, item]))
                 self.savers[text].append(self.here)
                 check("a text is gone", [before] * (text is None))
@@ -173,6 +174,7 @@ class World:
         """The host ends its transaction."""
         if is_kept:  # the transaction may have replaced them itself
             self.given_up |= self.written
+            self.passed |= self.written
         self.written = set()
         if self.host:
             (rf.rfTransactionCommit if is_kept else rf.rfTransactionRollback)(self.host)
@@ -264,6 +266,8 @@ class Person:
         self.refused = set()  # titles of rows that nobody has set since
         self.found = {}  # by titles, the ink that the office may have had when the row was refused
         self.taken = set()  # titles of rows that a colleague has changed
+        self.apart = set()  # those that both have retrieved: the office takes them for two
+        self.misled = set()  # titles of rows that were refused for what the host has taken back since
         self.left = set()  # titles of rows that were given up here: somebody may change them before that is sent
         self.begin()
         self.morning(None)
@@ -325,6 +329,7 @@ class Person:
         check("what is shown as saved was never in the table", [text for *key, text in saved if not WORLD.was_there(*key, text)])
         for title in [title for title in self.deleted if title in rows]:  # it has come back, to be seen before it is deleted
             self.deleted.remove(title)
+            self.left.add(title)
 
     def touched(self):
         return {title for title, _ in self.typed} | self.deleted
@@ -413,7 +418,7 @@ class Person:
         return self.open(self.kept) + "the file that it kept"
 
     def morning(self, rnd):
-        way = self.office.retrieve()
+        way, self.source = self.office.retrieve(), (self.name, len(WORLD.way))
         self.take_over(pickle.dumps((state_of(self.office.copy), collections.defaultdict(set), {}, set())))
         return f"{way}, and hands out its full state"
 
@@ -426,6 +431,7 @@ class Person:
             self.closed = state
 
     def share(self, rnd):
+        self.source, self.left = self.other().source, self.left | self.other().left
         self.take_over(rnd.choice([self.other().state(), self.other().kept]))
         return f"goes on with a copy of {self.other().name}'s state"
 
@@ -434,6 +440,7 @@ class Person:
             return self.share(rnd)
         file = WORLD.file + ".kvr"
         rf.rfSaveAs(self.other().copy.GetWindow(), file, 12, 0)
+        self.source, self.left = self.other().source, self.left | self.other().left
         self.take_over(self.other().state())
         self.copy = shown_by(rf.rfLoadFile(file, None))
         rf.rfLoadUnsavedData(file, self.copy.GetWindow())
@@ -443,6 +450,7 @@ class Person:
     def both(self, rnd):
         way = self.morning(rnd)
         for each in WORLD.people.values():
+            each.source = self.source
             each.take_over(self.kept)
         return f"{way}, one to all"
 
@@ -457,20 +465,24 @@ class Person:
         for key, text in shown.items():
             if key[0] not in other.touched():  # what the colleague has saved meanwhile may be shown no more
                 self.seen[key].discard(text)
-        self.see()
+        shown, theirs = self.see(), other.shown()[0]
         # A message tells all that its sender wants: what they have given up since the last one goes here, too.
-        self.typed = {key: text for key, text in self.typed.items() if key[0] in self.titles() or other.name not in WORLD.deleters[key[0]]}
+        self.typed = {key: text for key, text in self.typed.items()
+                      if key[0] in self.titles() or not (other.name in WORLD.deleters[key[0]] or key[0] in other.deleted)}
         self.typed.update({key: text for key, text in other.typed.items() if self.name not in WORLD.deleters[key[0]]
-                           or key[0][0] == "J" and not (key[0] in self.deleted and text in WORLD.unwanted[key[0]])})
+                           or key[0][0] == "J" and not (key[0] in self.deleted and text in WORLD.unwanted[key[0]])
+                           if key not in self.typed or shown.get(key) != self.typed[key]})  # or it was typed over here since
         self.deleted |= other.deleted
         self.taken |= other.touched()
+        for each in self, other:
+            each.apart |= other.touched() if other.source != self.source else other.apart
         for (title, item), texts in other.seen.items():  # of other rows nothing comes, and ink only when it was changed
-            if title in other.touched() and (item != "ink" or (title, item) in other.typed):
+            if title in other.touched() and (item != "ink" or (title, item) in other.typed) and shown.get((title, item)) == theirs.get((title, item)):
                 self.seen[title, item] |= texts
         return f"{other.name}'s changes go on here"
 
     def send(self, rnd, is_answered=True, times=1, is_kept=True, is_held=False):
-        request, reasons, way = told_by(self.copy, rnd, 3), self.reasons(), "nothing to send"
+        request, reasons, way, typed = told_by(self.copy, rnd, 3), self.reasons(), "nothing to send", dict(self.typed)
         if WORLD.is_far:
             return self.save_file(reasons)
         for _ in range(times * bool(request)):
@@ -488,8 +500,18 @@ class Person:
             if is_answered:
                 takes(self.copy, self.answers[-1][0])
                 way += "; answered"
-                # A row that was never there may still come from somebody else who has it, and what they have added to it stays.
-                self.deleted = {title for title in self.deleted & WORLD.table.keys() if title[0] == "J" or title not in named_in(why)}
+                # A row that was never there may still come from somebody else who has it, and what they have added to it stays. Who
+                # wants to delete what the office does not show is rid of it.
+                hidden = named_in(" ".join(part for part in reasons_in(why) if "not in this list" in part))
+                self.deleted = {title for title in self.deleted & WORLD.table.keys() - hidden if title[0] == "J" or title not in named_in(why)}
+        if request and is_answered and is_kept and not why and not is_held:
+            WORLD.look()
+            shown = self.shown()[0]
+            check("what is shown as saved was typed over before that",
+                  [(key, shown[key], WORLD.table[key[0]][key[1]]) for key in typed if key in shown and key[0] in WORLD.table
+                   and shown[key] not in {WORLD.table[key[0]][key[1]], *WORLD.past[key], *WORLD.passed}])
+        if request and why:
+            self.misled = self.misled - named_in(why) if is_kept else self.misled | named_in(why)
         if request and why and is_answered:
             way += self.mend(why, rnd)
         return way
@@ -529,16 +551,16 @@ class Person:
         unseen += [title for (title, item), text in self.typed.items()  # what a colleague has handed on rests on what they were shown
                    if is_typed(found := WORLD.table.get(title, {}).get(item)) and found not in {text, *WORLD.shown[text]}]
         # No other machine can know that a trigger has made a stamp, and nobody else.
-        unseen += [title for title in rows if WORLD.where == 1 and WORLD.is_far and WORLD.stamps.get(title) not in self.seen[title, "stamp"]]
+        unseen += [title for title in rows if WORLD.where == 1 and (WORLD.is_far or title in self.apart) and WORLD.stamps.get(title) not in self.seen[title, "stamp"]]
         unseen += [title for title in self.deleted for text in WORLD.table.get(title, {}).values()
                    if is_typed(text) and text not in WORLD.unwanted[title]]
         gone = [title for title in rows if title in WORLD.gone or title[0] in WORLD.deleters[title]]
         doubts = [title for title, item in self.typed if item == "title" and title in WORLD.table] if WORLD.is_far else []
         # The office does not show the row any more, unless that is by the work of who has sent it.
         hidden = [title for title in rows if WORLD.hides_done and (work := WORLD.table.get(title, {}).get("work") or "").endswith("done")
-                  and (work[0] != self.name or title in self.taken)]
+                  and (work[0] != self.name or title in self.taken | self.apart)]
         bad = [title for (title, _), text in self.typed.items() if "bad" in text]
-        return rows if WORLD.held else {*unseen, *gone, *doubts, *hidden, *bad, *(self.refused & rows)}
+        return rows if WORLD.held else {*unseen, *gone, *doubts, *hidden, *bad, *((self.refused | self.misled) & rows)}
 
     def hear(self, why):
         """What was committed meanwhile may be the reason, or what the office has written in a transaction that is not over. Until
@@ -590,6 +612,7 @@ class Person:
         if not self.requests:
             return "no request comes once more"
         copy, why = self.office.save(rnd.choice(self.requests))
+        self.hear(why or "")
         WORLD.settle()
         return f"an earlier request comes once more{f', and is refused: {why}' if why else ''}"
 
