@@ -105,8 +105,9 @@ protected:
         return colleague;
     }
     void hear(const Blob& answer) {
+        const ShrReasonScope why;
         if (!answer.empty()) {
-            ASSERT_EQ(m_client->report->SetChangeBlob(answer), 0);
+            ASSERT_EQ(m_client->report->SetChangeBlob(answer), 0) << m_log << ShrToUtf8(why.reason(u""));
         }
     }
     // Gives how many rows came, or a failure.
@@ -2628,6 +2629,31 @@ TEST_P(Copies, WhatATriggerHasMadeOfALaterNoteIsKnownToTheNextProcess) {
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
 }
 
+TEST_P(Copies, WhatATriggerHasMadeIsKnownToAProcessThatHasOnlyFoundTheRow) {
+    execute(u"create trigger small after insert on t begin update t set note = lower(note) where id = new.id; end");
+    begin();
+    put(*m_client, enter(*m_client, u"new"), 3, u"First");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message; // the answers get lost
+    m_client = openedFrom(*m_client);
+    restartServer();
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    put(*m_client, 3, 3, u"Second");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+}
+
+// It was deleted and brought back before, and inserted again.
+TEST_P(Copies, WhoDeletesARowHasSeenWhatItWasBeforeTheirLastChange) {
+    begin();
+    m_client->report->DeleteRow(1);
+    EXPECT_EQ(openedFrom(*m_client)->report->Update(), 0) << m_message; // all answers get lost
+    m_client->report->MoveRows(1, 1, int(RFBufferKind::deleted), *m_client, 1, int(RFBufferKind::primary));
+    EXPECT_EQ(openedFrom(*m_client)->report->Update(), 0) << m_message;
+    put(*m_client, 0, 2, u"mine");
+    m_client->report->DeleteRow(1);
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().size(), 2);
+}
+
 // The older one is in the table already, so that the trigger makes nothing of it.
 TEST_P(Copies, WhatATriggerHasMadeCountsUntilTheRowIsWrittenAgain) {
     execute(u"create trigger stamps after update of note on t begin update t set name = new.note where id = new.id; "
@@ -2676,6 +2702,21 @@ TEST_P(Copies, AColleaguesDeletionRestsOnTheDrawingThatTheyHaveSeen) {
     EXPECT_EQ(stored().size(), 3);
 }
 
+TEST_P(Copies, AColleaguesDrawingRestsOnTheOneThatTheyHaveSeen) {
+    begin();
+    const Report colleague = open();
+    m_client->columns->primary.changeBlob(0, 4, "drawing");
+    const std::shared_ptr<RFInstance> server = send();
+    EXPECT_EQ(server->report->Update(), 0) << m_message;
+    hear(changesOf(*server));
+    put(*m_client, 0, 2, u"mine");
+    ASSERT_TRUE(rfGetFullState(*m_client)); // others may know of the name
+    colleague->columns->primary.changeBlob(0, 4, "theirs");
+    EXPECT_EQ(m_client->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(send()->report->Update(), -1);
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "one a drawing" : "1 one a drawing"), 1);
+}
+
 TEST_P(Copies, AColleaguesRowThatWasDeletedHereComesBackOnce) {
     begin();
     const Report colleague = openedFrom(*m_client);
@@ -2692,20 +2733,163 @@ TEST_P(Copies, AColleaguesRowThatWasDeletedHereComesBackOnce) {
     }
 }
 
-// The host resets its report after each transaction.
-TEST_P(Copies, WhatIsToldOnceMoreAsSavedWasDeletedSince) {
+// Another one has saved the name for the same user, whose copy had sent it as a full state.
+TEST_P(Copies, WhoHasSavedAnOlderVersionAnswersWithTheLaterOne) {
+    begin();
+    put(*m_client, 0, 3, u"mine");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    put(*m_client, 0, 2, u"mine");
+    EXPECT_EQ(openedFrom(*m_client)->report->Update(), 0) << m_message;
+    const std::shared_ptr<RFInstance> server = send(); // the answers got lost
+    EXPECT_EQ(server->report->Update(), 0) << m_message;
+    hear(changesOf(*server));
+    EXPECT_EQ(seen(), stored());
+}
+
+// Somebody has put a backup there, and the server runs on.
+TEST_P(Copies, ABackupInThePlaceOfTheDatabaseHasNothingOfWhatWasSaved) {
+    begin();
+    ShrDbCommit(*m_transaction);
+    const std::filesystem::path file = *m_database.login().database, backup = file.string() + ".backup";
+    std::filesystem::copy_file(file, backup);
+    put(*m_client, 0, 2, u"mine");
+    for (int time = 0; time < 2; time++) {
+        const std::shared_ptr<RFInstance> server = send();
+        EXPECT_EQ(server->report->Update(), 0) << m_message;
+        EXPECT_EQ(stored().count(GetParam().isNumbered ? "mine a " : "1 mine a "), 1) << time;
+        if (time > 0)
+            continue;
+        ShrDbCommit(*m_transaction);
+        std::filesystem::rename(backup, file);
+        m_transaction = m_database.connect();
+        if (m_server)
+            m_server = open();
+    }
+}
+
+// The host commits, and resets its report later.
+TEST_P(Copies, AResetTellsNothingThatOthersHaveReplacedSince) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    for (const bool isCommittedHere : {false, true})
+        for (const bool isDeletion : {false, true}) {
+            begin();
+            put(*m_client, 0, 3, u"mine");
+            const Report colleague = openedFrom(*m_client);
+            const std::shared_ptr<RFInstance> server = send();
+            EXPECT_EQ(server->report->Update(isCommittedHere), 0) << m_message;
+            EXPECT_TRUE(ShrDbCommit(*m_transaction));
+            if (isDeletion)
+                colleague->report->DeleteRow(1);
+            else
+                put(*colleague, 0, 3, u"theirs");
+            for (int time = 0; time < 2; time++) {
+                const Report office = openedFrom(*colleague);
+                EXPECT_EQ(office->report->Update(), 0) << m_message << time; // the answer gets lost
+                EXPECT_TRUE(ShrDbCommit(*m_transaction));
+                server->report->ResetUpdate();
+            }
+            EXPECT_EQ(stored().size(), isDeletion ? 2 : 3);
+        }
+}
+
+// The answer to what was sent before tells of a colleague's text, and the row is deleted by then.
+TEST_P(Copies, WhoDeletesARowHasSeenNothingThatComesWithALaterAnswer) {
+    for (const bool isNew : {false, true})
+        for (const bool isDrawing : {false, true}) {
+            begin();
+            const int row = isNew ? enter(*m_client, u"new") : 0;
+            const auto write = [&](RFInstance& copy, std::u16string_view text) {
+                if (isDrawing)
+                    copy.columns->primary.changeBlob(row, 4, ShrToUtf8(text));
+                else
+                    put(copy, row, 3, text);
+            };
+            write(*m_client, u"mine");
+            EXPECT_EQ(openedFrom(*m_client)->report->Update(), 0) << m_message; // the answer gets lost
+            const Report colleague = openedFrom(*m_client);
+            write(*colleague, u"theirs");
+            EXPECT_EQ(openedFrom(*colleague)->report->Update(), 0) << m_message;
+            const std::shared_ptr<RFInstance> server = send();
+            m_client->report->DeleteRow(row + 1);
+            EXPECT_EQ(server->report->Update(), 0) << m_message;
+            hear(changesOf(*server));
+            send()->report->Update();
+            EXPECT_EQ(stored().size(), isNew ? 4 : 3) << isNew << isDrawing;
+        }
+}
+
+// The office had shown it to nobody, and its user deletes the row.
+TEST_P(Copies, TheOfficeShowsTheDrawingThatIsStored) {
+    begin();
+    m_client->columns->primary.changeBlob(0, 4, "mine");
+    EXPECT_EQ(openedFrom(*m_client)->report->Update(), 0) << m_message; // the answer gets lost
+    execute(u"update t set ink = 'theirs' where id = 1");
+    const std::shared_ptr<RFInstance> server = send();
+    EXPECT_EQ(server->report->Update(), 0) << m_message;
+    EXPECT_EQ(rfBlobCell(server->columns->primary.row(0).item(4))->content.read(), "theirs");
+}
+
+TEST_P(Copies, ADrawingStaysWithItsWriterWhenTheRowIsGone) {
+    for (const std::u16string_view change : {u"delete from t where id = 1", u"update t set id = 9 where id = 1"}) {
+        begin();
+        m_client->columns->primary.changeBlob(0, 4, "drawing");
+        EXPECT_EQ(openedFrom(*m_client)->report->Update(), 0) << m_message; // the answer gets lost
+        execute(change);
+        const std::shared_ptr<RFInstance> server = send();
+        server->report->Update();
+        hear(changesOf(*server));
+        EXPECT_EQ(seen().count(GetParam().isNumbered ? "one a drawing" : "1 one a drawing"), 1) << ShrToUtf8(change);
+    }
+}
+
+// The office has not saved it yet when the user opens a backup from before, and retrieves there.
+TEST_P(Copies, WhatWasGivenUpInAnOlderFileIsNotSaved) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    const std::function<void()> changes[] = {[&] { enter(*m_client, u"new"); }, [&] { put(*m_client, 0, 3, u"mine"); },
+                                             [&] { m_client->report->DeleteRow(1); }};
+    for (const auto& change : changes) {
+        begin();
+        change();
+        Report file = openedFrom(*m_client);
+        send();
+        m_client = std::move(file);
+        m_client->report->Retrieve();
+        put(*m_client, 1, 3, u"other");
+        EXPECT_EQ(send()->report->Update(), 0) << m_message;
+        hear(changesOf(*m_server));
+        EXPECT_EQ(seen(), stored()) << &change - changes;
+    }
+}
+
+TEST_P(Copies, AnOlderFileReplacesNothingInAnOpenTransaction) {
     if (GetParam().way == Way::fullStates)
         return;
     begin();
-    put(*m_client, 0, 3, u"mine");
-    const Report colleague = openedFrom(*m_client);
-    const std::shared_ptr<RFInstance> server = send();
-    EXPECT_EQ(server->report->Update(), 0) << m_message;
-    colleague->report->DeleteRow(1);
-    for (int time = 0; time < 2; time++) {
-        EXPECT_EQ(openedFrom(*colleague)->report->Update(), 0) << m_message; // the answer gets lost
-        server->report->ResetUpdate();
-    }
+    put(*m_client, 0, 3, u"first");
+    const Report older = openedFrom(*m_client);
+    put(*m_client, 0, 3, u"second");
+    EXPECT_EQ(send()->report->Update(false), 0) << m_message;
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*older)), -1);
+    m_server->report->Update(false);
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "one second " : "1 one second "), 1);
+}
+
+// What was retrieved since then is later than what comes again with the drawing.
+TEST_P(Copies, WhatTheOfficeHasRetrievedStaysBesideADrawingThatComesAgain) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    m_client->columns->primary.changeBlob(0, 4, "drawing");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message; // the answer gets lost
+    execute(u"update t set note = 'theirs' where id = 1");
+    m_server->report->Retrieve();
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    EXPECT_EQ(seen(), stored());
+    put(*m_server, 0, 2, u"office");
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
 }
 
 // It was sent twice, and the note was saved before somebody else has written theirs.

@@ -561,7 +561,7 @@ private:
                 isDone || isSaved(row, column, saved, std::ranges::count(cell->expected, rfBlobDigest(now)) > 0);
             if (wasSaved)
                 m_work.savedBlobs.emplace(row.row().id, column);
-            if (wasSaved && !isThere && later != found.end())
+            if (wasSaved && !isThere && later != found.end() && !(now.empty() && isGone(row)))
                 m_ledger.openAccount(row.row().id).overtakenBlobs[column] = later->second;
             areThere &= wasSaved || isThere;
         }

@@ -126,6 +126,8 @@ void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const RFRowRecord& record,
 void RFAnswers::takeFilledIn(const RFRowLabel& own, const RFRowPlace& place, const RFRowRecord& record,
                              RFSentVersion& saved) const {
     const Items& items = itemsOf(record);
+    // Who has deleted the row meanwhile has not seen what others have made of it.
+    const bool isUnseen = place.buffer == &m_merged.table.deleted && record.notes.isRefused;
     for (int column = 1; saved.exists() && column < m_merged.table.count(); column++) {
         if (const auto later = record.notes.changedBlobs.find(column);
             !items.empty() && later != record.notes.changedBlobs.end() && later->second)
@@ -139,7 +141,7 @@ void RFAnswers::takeFilledIn(const RFRowLabel& own, const RFRowPlace& place, con
         const bool wasGiven = place.row().isNew() || std::ranges::count(saved.given, column) > 0;
         if (!isAsKnown && !wasGiven && !place.row().hasOriginal(column)) // another answer has brought it
             known = place.now(column);
-        if (items.empty() || !(isAsKnown || (wasGiven && !record.notes.isRefused)))
+        if (items.empty() || (isUnseen && !isNumber) || !(isAsKnown || (wasGiven && !record.notes.isRefused)))
             continue;
         if (!rfIsSameValue(known, items[size_t(column)].value))
             m_ledger.openAccount(place.row().id).savedAuthors[column] = {rfCopyDigest(m_ledger.name()), own.version};
@@ -154,7 +156,8 @@ void RFAnswers::takeLaterBlob(const RFRowPlace& place, int column, const std::op
                               RFSentVersion& saved) const {
     const auto sent = saved.blobs.find(column);
     RFBlobCell* const cell = rfBlobCell(place.row().item(column));
-    if (later && cell && sent != saved.blobs.end() && cell->content == sent->second)
+    if (later && cell && place.buffer != &m_merged.table.deleted && sent != saved.blobs.end() &&
+        cell->content == sent->second)
         sent->second = cell->content = RFKeptBytes(*later);
 }
 
@@ -261,7 +264,7 @@ void RFAnswers::hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record) 
     m_merged.moveTo(place, isUnwanted ? m_merged.table.primary : *place.buffer);
 }
 
-// Changed columns in which the database has a value that this copy has neither had nor sent.
+// Columns in which the database has a value that this copy has neither had nor sent; of a stored row, changed ones.
 std::set<int> RFAnswers::contestedBy(const Items& found, const RFRowPlace& place) const {
     const RFEarlierItems earlier = m_ledger.earlierItems(place.row().id);
     std::set<int> contested;

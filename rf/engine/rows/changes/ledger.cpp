@@ -208,6 +208,12 @@ RFItemAuthors RFRowLedger::authorsOf(const RFRow& row) {
     return authors;
 }
 
+bool RFRowLedger::wasHere(uint64_t author) {
+    const std::vector<RFFormerCopy> former = formerCopies();
+    return author == rfCopyDigest(name()) ||
+           std::ranges::any_of(former, [&](const RFFormerCopy& each) { return author == rfCopyDigest(each.copy); });
+}
+
 RFSeenVersions RFRowLedger::seenOfOthers(const RFRow& row) const {
     RFSeenVersions seen = account(row.id).seen;
     if (!account(row.id).origin && isAsItWasOpened(row))
@@ -232,6 +238,8 @@ void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
         keepReceipt(row, *account.origin, within);
     for (const RFRowOrigin& other : account.others)
         keepReceipt(row, other, within);
+    if (within && hasAccount(row.id)) // it counts with the commit
+        m_accounts[row.id].settled = row.changes;
 }
 
 void RFRowLedger::keepReceipt(const RFRow& row, const RFRowOrigin& origin, const ShrDbKeptPiece& within) {
@@ -258,6 +266,9 @@ void RFRowLedger::keepReceipt(const RFRow& row, const RFRowOrigin& origin, const
         noteValues(receipt, row, account, table, isAsItCame);
     if (!row.isNew() && !isChanged(row)) // the table had all of it already, so that nothing was made of it now
         receipt.made.clear();
+    for (int column = 1; receipt.isNew && !row.isNew() && column < table.count(); column++)
+        if (const std::optional<int64_t> made = RFReceipts::madeOf(place, origin.name, column))
+            receipt.made[column] = *made; // by who has inserted the row
     receipt.key =
         RFReceipts::keyIn(table, [&](int column) { return row.item(column).view(m_store.columns()[size_t(column)]); });
     if (within)
@@ -284,6 +295,8 @@ void RFRowLedger::rowIsSaved(const RFRow& row) {
             account.savedAuthors[column] = author;
         if (std::exchange(account.settled, row.changes) != row.changes) // somebody may have deleted the row since
             keepReceipt(row);
+        else
+            RFReceipts::ofProcess().lookForCommits();
     }
     account.authors.clear();
     account.shown.clear();

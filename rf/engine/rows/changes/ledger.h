@@ -141,7 +141,7 @@ struct RFRowAccount {
     bool mayBeAny = false;
     // It came with a full state, and the select of the report that was to save it has no such row: nothing is written.
     bool isLeftOut = false;
-    int32_t settled = RFRow::kNever; // the version that was saved last, as the receipts say
+    int32_t settled = RFRow::kNever; // the version that has its receipt, which counts once it is committed
     // The row as an open transaction has written it. It is kept once the sender wants other values.
     std::optional<RFRowVersion> written;
     // Columns in which the database has something that the sender does not know:
@@ -250,6 +250,7 @@ public:
     std::optional<RFSentVersion> version(int32_t id, const RFRow*, int32_t version) const;
     RFItemAuthor authorOf(const RFRow&, int column);
     RFItemAuthors authorsOf(const RFRow&);           // of all changed items
+    bool wasHere(uint64_t author);                   // this copy, or one of which it was made
     RFSeenVersions seenOfOthers(const RFRow&) const; // in the row, besides all that this copy has made of it
     bool isChanged(const RFRow&, int column) const;
     bool isChanged(const RFRow&) const;              // and not only marked so

@@ -13,7 +13,9 @@
 
 #include <algorithm>
 #include <cstring>
+#include <fcntl.h>
 #include <filesystem>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
@@ -42,12 +44,19 @@ uint64_t markOfMade(const std::u16string& place, const RFRowName& row, int colum
     return markOf(place, row, rfNameOfItem(digestOf(u"made"), column));
 }
 
-// Two folders may have files of the same name, such as a copy to try something with.
+// Two folders may have files of the same name, such as a copy to try something with. And a new file, or a backup in the
+// place of the old one, has nothing of what was saved there.
 std::u16string placeOfFile(const std::u16string& database) {
     std::error_code none;
     const std::filesystem::path file = database;
-    return std::filesystem::is_regular_file(file, none) ? std::filesystem::weakly_canonical(file, none).u16string()
-                                                        : database;
+    if (!std::filesystem::is_regular_file(file, none))
+        return database;
+    struct statx found = {};
+    const bool isBirthKnown =
+        statx(AT_FDCWD, file.c_str(), 0, STATX_BTIME, &found) == 0 && (found.stx_mask & STATX_BTIME) != 0;
+    const auto born = isBirthKnown ? found.stx_btime : statx_timestamp();
+    return std::filesystem::weakly_canonical(file, none).u16string() + u'\n' + ShrIntegerText(born.tv_sec) + u' ' +
+           ShrIntegerText(born.tv_nsec);
 }
 
 void keepLatest(std::map<uint64_t, int32_t>& known, const std::map<uint64_t, int32_t>& later) {
@@ -173,6 +182,11 @@ void RFReceipts::keepFor(ShrDbKeptPiece piece, const std::u16string& place, cons
     const std::scoped_lock lock(m_mutex);
     keepCommitted();
     merge(m_pending[std::move(piece)][{place, row}], receipt);
+}
+
+void RFReceipts::lookForCommits() {
+    const std::scoped_lock lock(m_mutex);
+    keepCommitted();
 }
 
 void RFReceipts::keepCommitted() {

@@ -93,6 +93,7 @@ public:
     void keep(const std::u16string& place, const RFRowName&, const Receipt&);
     // For what was written in a transaction: the receipt counts once that is committed, and until then within it.
     void keepFor(ShrDbKeptPiece, const std::u16string& place, const RFRowName&, const Receipt&);
+    void lookForCommits(); // other processes hear of them then
     std::optional<Receipt> find(const std::u16string& place, const RFRowName&, const ShrDbKeptPiece& within = {});
     // Whoever deletes a new row before it is saved gives up no more than a copy of it: all others may save theirs.
     static void noteGivenUp(const std::u16string& place, const RFRowName&, const RFRowLabel& version);

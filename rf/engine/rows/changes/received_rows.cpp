@@ -149,6 +149,7 @@ private:
 
     // The copy that saves our rows tells what the database has, or gives back what it could not save.
     void hearOfOwn(const Label& own, const RFRowRecord& record, bool isRefusal) {
+        m_isAnswer = true;
         if (own.number == 0)
             return;
         if (isRefusal)
@@ -246,10 +247,6 @@ private:
         }
         origin.isNew |= isGone;
         origin.isOvertaken = saved.isAsSent() && saved.isNews();
-        const bool isDrawn = std::ranges::count(record.notes.changedBlobs | std::views::values, true) > 0;
-        const bool mayBeDone = saved.isAsSent() && !isDrawn; // the table is asked for its drawing
-        if (mayBeDone)
-            takeLater(record, saved.written());
         const bool isInserted = saved.isStored() && (record.isNew() || !saved.isNumberKnown(m_table, storedIn(record)));
         // A new row that waits here is older than the stored one, of which the sender may know by another copy.
         if (place && place.row().isNew() && (isInserted || !record.isNew()) && !m_rows.written.has(place.row().id)) {
@@ -265,8 +262,8 @@ private:
             return refuse(record, kChangedHere, ShrFailureKind::locked);
         const bool isNew = place ? place.row().isNew() : origin.isNew && !isInserted;
         const bool isMade = !place;
-        const bool isDone = mayBeDone && !saved.isHearsay() && !isNew && !record.isDeleted() &&
-                            !(place && m_rows.written.has(place.row().id));
+        const bool isSavedHere = saved.isAsSent() && !saved.isHearsay() && !isNew && !record.isDeleted() &&
+                                 !(place && m_rows.written.has(place.row().id));
         const bool mayBeStrange = isMade && !isNew && !isInserted && m_knownRows.areRetrieved();
         const bool isSelected = mayBeStrange && m_knownRows.has(m_table, storedIn(record));
         if (mayBeStrange && !isSelected && !saved.hasKeyOf(m_table, storedIn(record)))
@@ -277,15 +274,17 @@ private:
             m_knownRows.noteClaimed(place.row());
         if (isMade && isNew)
             rfNoteImported(m_rows, place.row().id, record.notes.place);
-        const bool isKnownLater = isDone && !isMade && m_knownRows.areRetrievedAfter(saved.receiptNumber()) &&
+        const bool isKnownLater = isSavedHere && !isMade && m_knownRows.areRetrievedAfter(saved.receiptNumber()) &&
                                   !m_ledger.account(place.row().id).origin; // which may have brought older values
+        origin.isOvertaken |= isKnownLater;
         const bool isUnheard = isSavedUnheard(place, origin, record, saved);
-        write(place, origin, isKnownLater ? RFRowRecord{.flags = record.flags} : record, isNew, isMade, isUnheard);
+        for (RFItemRecord& item : record.items)
+            if (isKnownLater)
+                item = {.value = {}, .blob = std::move(item.blob)}; // as if the sender did not have the column
+        write(place, origin, record, isNew, isMade, isUnheard);
         if (isMade && isGone) // the row is back, and will be inserted as another one
             place.buffer->setOriginals(place.index, {});
         noteDoubts(place, record, isNew && !isGone);
-        if (isDone)
-            tellAgain(place);
     }
 
     // The row here that the sender means. One that is new for the sender may be stored already.
@@ -324,7 +323,8 @@ private:
     // An open transaction has what another copy has changed there. The sender cannot have seen it.
     bool isBeingSaved(const Place& place, const RFRowOrigin& sent) const {
         const RFRowAccount& account = m_ledger.account(place.row().id);
-        return m_rows.written.has(place.row().id) && account.isForOthers() && !isOneOf(sent.names(), *account.origin);
+        return m_rows.written.has(place.row().id) && account.isForOthers() &&
+               !(isOneOf(sent.names(), *account.origin) && isOfSender(*account.origin));
     }
 
     // Who has retrieved knows which rows there are.
@@ -382,21 +382,6 @@ private:
         const bool isUnseen = !m_isUnnamed && !m_receipts.isInsertedElsewhere(m_database, account.origin->name) &&
                               (!record.notes.wasSent || m_sender.savedBy == RFReceipts::process());
         account.savers = !mayBeSaved ? RFOtherSavers::none : isUnseen ? RFOtherSavers::replayed : RFOtherSavers::others;
-    }
-
-    // What was saved last, be it for somebody else, takes the place of what was saved before and comes again.
-    void takeLater(RFRowRecord& record, const std::vector<RFValue>& written) const {
-        for (size_t column = 1; column < std::min(written.size(), record.items.size()); column++)
-            if (written[column].type() != RFValueType::none && !m_merged.isNumbered(int(column)))
-                record.items[column] = {written[column], std::nullopt, std::move(record.items[column].blob)};
-    }
-    void tellAgain(const Place& place) const {
-        for (int column = 1; column < m_table.count(); column++)
-            if (RFBlobCell* cell =
-                    m_table.columns[size_t(column)].isBlob() ? rfBlobCell(place.row().item(column)) : nullptr)
-                cell->isChanged = false;
-        place.buffer->setRowStatus(place.index, RFRowStatus::notModified);
-        place.row().flags = RFRowFlag::written;
     }
 
     // The row is new for its sender, but the database has it.
@@ -732,25 +717,27 @@ private:
     }
 
     // Takes back rows of the sender that its message no longer names. After a save that failed also those of others:
-    // they send them again, and their rows would only make this save fail, too.
+    // they send them again, and their rows would only make this save fail, too. Who answers with a copy of this one
+    // knows nothing of what colleagues have sent here since.
     void undoGivenUp() {
-        // A retrieve has given up all rows of a copy. Whoever opens a file knows none that came later.
-        // And who goes on with a colleague's copy knows nothing of what that has sent since.
-        const auto isOfSender = [&](const RFRowOrigin& row) {
-            return std::ranges::any_of(*m_line, [&](const RFFormerCopy& each) {
-                return each.copy == row.label.copy && row.message <= each.message &&
-                       (each.lastNumber == 0 || row.label.number <= each.lastNumber);
-            });
-        };
         for (const auto& [name, id] : m_taken) {
             const Place place = m_merged.find(id);
             if (!place || m_named.contains(id) || !m_ledger.account(id).isForOthers() || m_rows.written.has(id) ||
                 isBeingEdited(place))
                 continue;
-            if (isOfSender(*m_ledger.account(id).origin) || (m_ledger.isSaveRefused && place.row().isUnsaved()))
+            if (isOfSender(*m_ledger.account(id).origin, !m_isAnswer) ||
+                (m_ledger.isSaveRefused && place.row().isUnsaved()))
                 giveBack(place);
         }
         m_ledger.isSaveRefused = false;
+    }
+    // The sender has sent the row, or a copy from which it was made: `orLater`, also since then. A retrieve has given
+    // up all rows of a copy. Whoever opens a file knows none that came later.
+    bool isOfSender(const RFRowOrigin& row, bool orLater = false) const {
+        return std::ranges::any_of(*m_line, [&](const RFFormerCopy& each) {
+            return each.copy == row.label.copy && (orLater || row.message <= each.message) &&
+                   (each.lastNumber == 0 || row.label.number <= each.lastNumber);
+        });
     }
     void giveBack(const Place& place) {
         RFRow& row = place.row();
@@ -768,7 +755,7 @@ private:
     RFChangeMessage& m_message;
     RFChangeSender m_sender;
     std::shared_ptr<const std::vector<RFFormerCopy>> m_line; // the sender, and which copies it was before
-    bool m_isUnnamed = false;
+    bool m_isUnnamed = false, m_isAnswer = false;
     RFRowStore& m_rows;
     RFRowLedger& m_ledger;
     RFReceipts& m_receipts = RFReceipts::ofProcess();

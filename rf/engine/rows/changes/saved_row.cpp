@@ -85,7 +85,8 @@ void rfBecomeStored(const RFColumnTable& table, std::vector<RFItemRecord>& items
         const RFValue& known = stored[size_t(column)];
         const bool isNumber = definition.flags.has(RFColumnFlag::identity);
         const bool isFoundBy = isNumber || rfIsKey(definition);
-        const bool isSeen = saved.isSeen(column, known, earlier, item.value);
+        const bool wasShown = item.original && rfIsSameValue(*item.original, known);
+        const bool isSeen = wasShown || saved.isSeen(column, known, earlier, item.value);
         if (isDeleted && !isFoundBy && item.value.type() != RFValueType::none && !isSeen) {
             item.original.reset();
             continue;

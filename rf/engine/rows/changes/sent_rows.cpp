@@ -252,6 +252,9 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
             continue;
         // What was sent and taken back here may be stored by now.
         std::vector<std::string>& known = notes.earlier.blobs[column];
+        if (const auto author = account.authors.find(column);
+            cell->isChanged && author != account.authors.end() && !ledger.wasHere(author->second.copy))
+            known.clear(); // a colleague's drawing rests on what they have seen
         const std::string now = rfBlobDigest(cell->content.read().value_or(""));
         const bool isChanged = cell->isChanged || std::ranges::count(known, now) < std::ssize(known);
         notes.changedBlobs[column] = isChanged;
@@ -260,8 +263,7 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
                 known.push_back(digest);
         };
         std::ranges::for_each(cell->expected, add);
-        const bool isSeen = !isDeleted || notes.isEdited; // not by a colleague who has deleted the row
-        if (isSeen && (!cell->isChanged || isDeleted))
+        if (!isColleaguesWish && (!cell->isChanged || isDeleted))
             add(now);
         if (cell->isChanged && cell->stored && cell->expected.empty())
             add(rfBlobDigest(cell->stored->read().value_or("")));

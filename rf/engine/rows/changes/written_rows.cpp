@@ -96,9 +96,12 @@ void rfFollowRollback(RFInstance& instance) {
         for (const RFWrittenRows::MadeItem& item : std::views::reverse(save.made))
             if (const auto place = places.find(item.rowId); place != places.end())
                 takeBack(item, place->second);
-        for (const auto& [id, version] : save.rows)
+        for (const auto& [id, version] : save.rows) {
             if (const auto place = places.find(id); place != places.end())
                 place->second.row().flags.set(RFRowFlag::written, false);
+            if (table.rows().ledger.hasAccount(id))
+                table.rows().ledger.openAccount(id).settled = RFRow::kNever;
+        }
     }
     // New rows that were deleted again waited for their deletion in the transaction.
     for (int index = table.deleted.rowCount() - 1; index >= 0; index--) {

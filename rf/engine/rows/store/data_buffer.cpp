@@ -207,8 +207,12 @@ void RFDataBuffer::settleRow(int index) {
     }
     const bool isSaved = row.isModified() || m_store->written.has(row.id); // and no new row that nobody has filled
     for (int column = 1; isSaved && column < m_table.count(); column++)
-        if (RFBlobCell* cell = blobCellOf(m_table, row, column))
+        if (RFBlobCell* cell = blobCellOf(m_table, row, column)) {
             cell->isChanged = false;
+            const auto& overtaken = m_store->ledger.account(row.id).overtakenBlobs;
+            if (const auto later = overtaken.find(column); later != overtaken.end())
+                cell->content = later->second;
+        }
     setRowStatus(index, RFRowStatus::notModified);
     row.flags.set(RFRowFlag::isNew, row.isNew() && !isSaved);
 }
