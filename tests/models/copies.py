@@ -293,9 +293,9 @@ class Person:
         return next((each for each in WORLD.people.values() if each is not self), self)
 
     def shown(self):
-        """The texts by (title, item), and those on which changes rest."""
+        """The texts by (title, item), and those on which changes rest. Of two rows, which a colleague's may be, the first one counts."""
         shown, known = {}, {}
-        for place in range(1, self.copy.RowCount() + 1):
+        for place in range(self.copy.RowCount(), 0, -1):
             title = self.copy.title[place]
             for item in (*ITEMS[:3], "stamp"):
                 shown[title, item] = getattr(self.copy, item)[place]
@@ -318,7 +318,7 @@ class Person:
         # Without a typed key, only who saves a colleague's new row can tell which of the numbered ones it is.
         known = [(title, status > 1 and not WORLD.has_titles_as_keys) for title, status in rows]
         check("a copy has a row twice", [title for title, is_new in known if known.count((title, is_new)) > 1])
-        rows = dict(rows)
+        rows = dict(reversed(rows))
         for (title, item), text in list(self.typed.items()):
             was_there = WORLD.was_there(title, item, text)
             check("what somebody has typed is gone", [text] * (not was_there and shown.get((title, item)) != text))
