@@ -59,6 +59,7 @@ TEST_F(NestedCopies, ANewRowIsSavedOnceAlsoAfterALostAnswerAndARestart) {
         EXPECT_EQ(retrieve(), 2);
     }
     EXPECT_EQ(take(office, changesOf(*laptop)), 0);
+    EXPECT_EQ(save(office), 0);
     EXPECT_EQ(take(*laptop, changesOf(office)), 0);
     EXPECT_EQ(changesOf(*laptop), std::vector<std::byte>());
     EXPECT_EQ(database.query(u"SELECT * FROM jobs"), "1|roof\n");
