@@ -2767,6 +2767,103 @@ TEST_P(Copies, ABackupInThePlaceOfTheDatabaseHasNothingOfWhatWasSaved) {
     }
 }
 
+// Two reports save in one transaction, and one of them has the older version.
+TEST_P(Copies, WhatWasCommittedCountsThoughAnOlderVersionWasSavedBesideIt) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    put(*m_client, 0, 3, u"first");
+    const Report older = openedFrom(*m_client);
+    put(*m_client, 0, 3, u"second");
+    EXPECT_EQ(send()->report->Update(false), 0) << m_message;
+    EXPECT_EQ(older->report->Update(), 0) << m_message;
+    EXPECT_TRUE(ShrDbCommit(*m_transaction));
+    m_server->report->ResetUpdate();                      // the answer gets lost
+    execute(u"update t set note = 'first' where id = 1"); // by a colleague
+    m_server = open();
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "one first " : "1 one first "), 1);
+}
+
+// By a process that has found the row in the table, and written a later note.
+TEST_P(Copies, WhatATriggerHadMadeOfAnEarlierNoteCountsNoMore) {
+    execute(u"create trigger small after insert on t begin update t set note = lower(note) where id = new.id; end");
+    for (const bool isChangedByOthers : {true, false}) {
+        begin();
+        put(*m_client, enter(*m_client, u"new"), 3, u"First");
+        EXPECT_EQ(send()->report->Update(), 0) << m_message; // the answers get lost
+        m_client = openedFrom(*m_client);
+        restartServer();
+        if (!isChangedByOthers)
+            execute(u"create trigger later after update of note on t begin update t set note = lower(note) where id = "
+                    u"new.id; end");
+        put(*m_client, 3, 3, u"Second");
+        EXPECT_EQ(send()->report->Update(), 0) << m_message;
+        if (isChangedByOthers)
+            execute(u"update t set note = 'first' where name = 'new'");
+        put(*m_client, 3, 3, u"Third");
+        EXPECT_EQ(send()->report->Update(), isChangedByOthers ? -1 : 0) << m_message;
+    }
+}
+
+TEST_P(Copies, ANewKeyThatWasSavedIsToldAgain) {
+    if (GetParam().way == Way::fullStates || GetParam().isNumbered)
+        return;
+    begin();
+    m_client->columns->primary.SetItemKeepOriginal(0, 1, RFValueView::ofLong(11));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message; // the answer gets lost
+    m_server->report->Retrieve();
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    EXPECT_TRUE(changesOf(*m_client).empty());
+}
+
+TEST_P(Copies, WhoeverOpensAFileGivesUpNothingOfItsFirstUser) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    const Report colleague = openedFrom(*m_client);
+    put(*m_client, 0, 3, u"mine");
+    send();
+    put(*colleague, 1, 3, u"theirs");
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    EXPECT_EQ(stored().count(GetParam().isNumbered ? "one mine " : "1 one mine "), 1);
+}
+
+TEST_P(Copies, ARetrieveOfTheOfficeMakesNoConflictOfWhatATriggerHasMade) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    execute(u"create trigger small after update of note on t begin update t set note = lower(note) where id = new.id; "
+            u"end");
+    begin();
+    put(*m_client, 0, 3, u"First");
+    EXPECT_EQ(send()->report->Update(), 0) << m_message; // the answer gets lost
+    m_server->report->Retrieve();
+    send();
+    put(*m_client, 0, 3, u"Second");
+    EXPECT_EQ(m_server->report->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    EXPECT_EQ(send()->report->Update(), 0) << m_message;
+}
+
+// One copy of the report serves both users, and the host has not committed yet.
+TEST_P(Copies, WhatAnOpenTransactionHasIsNotToldAmongTheConflicts) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    const Report colleague = open();
+    put(*m_client, 0, 2, u"mine");
+    EXPECT_EQ(send()->report->Update(false), 0) << m_message;
+    put(*colleague, 1, 2, u"theirs");
+    execute(u"update t set note = 'others' where id = 2");
+    EXPECT_EQ(m_server->report->SetChangeBlob(changesOf(*colleague)), 0);
+    const ShrReasonScope saving;
+    EXPECT_EQ(m_server->report->Update(false), -1);
+    const std::u16string reason = saving.reason(u"");
+    EXPECT_TRUE(reason.starts_with(u"Row 2: ") && reason.find(u"Row 1") == reason.npos) << ShrToUtf8(reason);
+}
+
 // The host commits, and resets its report later.
 TEST_P(Copies, AResetTellsNothingThatOthersHaveReplacedSince) {
     if (GetParam().way == Way::fullStates)
@@ -2840,26 +2937,6 @@ TEST_P(Copies, ADrawingStaysWithItsWriterWhenTheRowIsGone) {
         server->report->Update();
         hear(changesOf(*server));
         EXPECT_EQ(seen().count(GetParam().isNumbered ? "one a drawing" : "1 one a drawing"), 1) << ShrToUtf8(change);
-    }
-}
-
-// The office has not saved it yet when the user opens a backup from before, and retrieves there.
-TEST_P(Copies, WhatWasGivenUpInAnOlderFileIsNotSaved) {
-    if (GetParam().way == Way::fullStates)
-        return;
-    const std::function<void()> changes[] = {[&] { enter(*m_client, u"new"); }, [&] { put(*m_client, 0, 3, u"mine"); },
-                                             [&] { m_client->report->DeleteRow(1); }};
-    for (const auto& change : changes) {
-        begin();
-        change();
-        Report file = openedFrom(*m_client);
-        send();
-        m_client = std::move(file);
-        m_client->report->Retrieve();
-        put(*m_client, 1, 3, u"other");
-        EXPECT_EQ(send()->report->Update(), 0) << m_message;
-        hear(changesOf(*m_server));
-        EXPECT_EQ(seen(), stored()) << &change - changes;
     }
 }
 

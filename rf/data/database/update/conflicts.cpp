@@ -20,6 +20,8 @@ public:
         if (!origin || row.row().isNew() || !row.row().isUnsaved() || origin->changes != row.row().changes ||
             m_work.alreadyThere.contains(row.row().id) || m_work.leftOut.contains(row.row().id))
             return false;
+        if (m_rows.written.has(row.row().id) && !isToBlame) // the table has what this transaction has written
+            return false;
         std::optional<RFRowVersion> found = read(row);
         if (!found || !(isToBlame || m_rows.ledger.isRefused(row.row()) || isOtherwise(row, *found)))
             return false;

@@ -1,6 +1,7 @@
 #include "rf/engine/rows/changes/handed_rows.h"
 
 #include "rf/engine/rows/changes/receipts.h"
+#include "rf/engine/rows/changes/saved_row.h"
 
 #include <algorithm>
 
@@ -83,8 +84,8 @@ void RFHandedRow::merge() {
 void RFHandedRow::takeDeletion() {
     for (int column = 1; column < m_merged.table.count(); column++) {
         const RFItemRecord& item = m_record.items[size_t(column)];
-        if (m_merged.travels(column) && item.value.type() != RFValueType::none)
-            m_merged.putItem(m_place, column, item.value, item.stored());
+        if (m_merged.travels(column) && !rfIsFilledIn(m_merged.table.columns[size_t(column)], item, m_record.isNew()))
+            m_merged.putItem(m_place, column, item.value, m_record.isNew() ? item.value : item.stored());
     }
     for (const auto& [column, known] : m_record.notes.earlier.blobs)
         rfMakeBlobCell(m_row.item(column)).expected = known;

@@ -267,7 +267,8 @@ void RFRowLedger::keepReceipt(const RFRow& row, const RFRowOrigin& origin, const
     if (!row.isNew() && !isChanged(row)) // the table had all of it already, so that nothing was made of it now
         receipt.made.clear();
     for (int column = 1; receipt.isNew && !row.isNew() && column < table.count(); column++)
-        if (const std::optional<int64_t> made = RFReceipts::madeOf(place, origin.name, column))
+        if (const std::optional<int64_t> made = RFReceipts::madeOf(place, origin.name, column);
+            made && !isChanged(row, column))
             receipt.made[column] = *made; // by who has inserted the row
     receipt.key =
         RFReceipts::keyIn(table, [&](int column) { return row.item(column).view(m_store.columns()[size_t(column)]); });

@@ -172,8 +172,16 @@ bool RFReceipts::Receipt::isNewsFor(uint64_t copy, const std::vector<RFFormerCop
 void RFReceipts::keep(const std::u16string& place, const RFRowName& row, const Receipt& receipt) {
     const std::scoped_lock lock(m_mutex);
     keepCommitted();
+    // A later version may wait for its commit.
+    const auto isOlder = [&](const auto& pending) {
+        return pending.first == std::pair(place, row) &&
+               std::ranges::none_of(pending.second.versions, [&](const auto& each) {
+                   const auto kept = receipt.versions.find(each.first);
+                   return kept != receipt.versions.end() && kept->second < each.second;
+               });
+    };
     for (auto& [piece, rows] : m_pending)
-        rows.erase({place, row});
+        std::erase_if(rows, isOlder);
     add(place, row, receipt);
 }
 

@@ -149,7 +149,6 @@ private:
 
     // The copy that saves our rows tells what the database has, or gives back what it could not save.
     void hearOfOwn(const Label& own, const RFRowRecord& record, bool isRefusal) {
-        m_isAnswer = true;
         if (own.number == 0)
             return;
         if (isRefusal)
@@ -247,6 +246,8 @@ private:
         }
         origin.isNew |= isGone;
         origin.isOvertaken = saved.isAsSent() && saved.isNews();
+        if (saved.isAsSent())
+            takeSavedKey(record, saved.written());
         const bool isInserted = saved.isStored() && (record.isNew() || !saved.isNumberKnown(m_table, storedIn(record)));
         // A new row that waits here is older than the stored one, of which the sender may know by another copy.
         if (place && place.row().isNew() && (isInserted || !record.isNew()) && !m_rows.written.has(place.row().id)) {
@@ -276,7 +277,7 @@ private:
             rfNoteImported(m_rows, place.row().id, record.notes.place);
         const bool isKnownLater = isSavedHere && !isMade && m_knownRows.areRetrievedAfter(saved.receiptNumber()) &&
                                   !m_ledger.account(place.row().id).origin; // which may have brought older values
-        origin.isOvertaken |= isKnownLater;
+        origin.isOvertaken |= isKnownLater && !isAsWritten(place, saved.written());
         const bool isUnheard = isSavedUnheard(place, origin, record, saved);
         for (RFItemRecord& item : record.items)
             if (isKnownLater)
@@ -285,6 +286,22 @@ private:
         if (isMade && isGone) // the row is back, and will be inserted as another one
             place.buffer->setOriginals(place.index, {});
         noteDoubts(place, record, isNew && !isGone);
+    }
+
+    // The table has the row under the key that was saved.
+    void takeSavedKey(RFRowRecord& record, const std::vector<RFValue>& written) const {
+        for (const int key : m_merged.identity.keys)
+            if (!m_merged.isNumbered(key) && size_t(key) < written.size() &&
+                written[size_t(key)].type() != RFValueType::none)
+                record.items[size_t(key)] = {written[size_t(key)], std::nullopt};
+    }
+    // Whether nobody has changed since what was saved of the row.
+    bool isAsWritten(const Place& place, const std::vector<RFValue>& written) const {
+        for (int column = 1; column < int(written.size()); column++)
+            if (written[size_t(column)].type() != RFValueType::none &&
+                !rfIsSameValue(written[size_t(column)], place.stored(column)))
+                return false;
+        return true;
     }
 
     // The row here that the sender means. One that is new for the sender may be stored already.
@@ -717,25 +734,23 @@ private:
     }
 
     // Takes back rows of the sender that its message no longer names. After a save that failed also those of others:
-    // they send them again, and their rows would only make this save fail, too. Who answers with a copy of this one
-    // knows nothing of what colleagues have sent here since.
+    // they send them again, and their rows would only make this save fail, too.
     void undoGivenUp() {
         for (const auto& [name, id] : m_taken) {
             const Place place = m_merged.find(id);
             if (!place || m_named.contains(id) || !m_ledger.account(id).isForOthers() || m_rows.written.has(id) ||
                 isBeingEdited(place))
                 continue;
-            if (isOfSender(*m_ledger.account(id).origin, !m_isAnswer) ||
-                (m_ledger.isSaveRefused && place.row().isUnsaved()))
+            if (isOfSender(*m_ledger.account(id).origin) || (m_ledger.isSaveRefused && place.row().isUnsaved()))
                 giveBack(place);
         }
         m_ledger.isSaveRefused = false;
     }
-    // The sender has sent the row, or a copy from which it was made: `orLater`, also since then. A retrieve has given
-    // up all rows of a copy. Whoever opens a file knows none that came later.
-    bool isOfSender(const RFRowOrigin& row, bool orLater = false) const {
+    // The sender has sent the row, or a copy from which it was made: whoever opens a file knows nothing of what that
+    // has sent since. A retrieve has given up all rows of a copy.
+    bool isOfSender(const RFRowOrigin& row) const {
         return std::ranges::any_of(*m_line, [&](const RFFormerCopy& each) {
-            return each.copy == row.label.copy && (orLater || row.message <= each.message) &&
+            return each.copy == row.label.copy && row.message <= each.message &&
                    (each.lastNumber == 0 || row.label.number <= each.lastNumber);
         });
     }
@@ -755,7 +770,7 @@ private:
     RFChangeMessage& m_message;
     RFChangeSender m_sender;
     std::shared_ptr<const std::vector<RFFormerCopy>> m_line; // the sender, and which copies it was before
-    bool m_isUnnamed = false, m_isAnswer = false;
+    bool m_isUnnamed = false;
     RFRowStore& m_rows;
     RFRowLedger& m_ledger;
     RFReceipts& m_receipts = RFReceipts::ofProcess();
