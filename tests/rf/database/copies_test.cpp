@@ -2847,6 +2847,19 @@ TEST_P(Copies, ARetrieveOfTheOfficeMakesNoConflictOfWhatATriggerHasMade) {
     EXPECT_EQ(send()->report->Update(), 0) << m_message;
 }
 
+TEST_P(Copies, RowsThatAreRefusedForOneReasonStandTogetherBehindTheFirstOne) {
+    begin();
+    execute(u"insert into refused values ('bad')");
+    for (const int row : {0, 2})
+        put(*m_client, row, 2, u"bad");
+    put(*m_client, 1, 2, u"mine");
+    execute(u"update t set note = 'theirs' where id = 2");
+    const ShrReasonScope saving;
+    EXPECT_EQ(send()->report->Update(), -1);
+    const std::string reason = ShrToUtf8(saving.reason(u""));
+    EXPECT_LT(reason.find("The same holds for Row 3"), reason.find("Row 2: ")) << reason;
+}
+
 // One copy of the report serves both users, and the host has not committed yet.
 TEST_P(Copies, WhatAnOpenTransactionHasIsNotToldAmongTheConflicts) {
     if (GetParam().way == Way::fullStates)

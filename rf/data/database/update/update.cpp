@@ -548,6 +548,9 @@ void RFUpdateDbi::tellAll() {
         const std::u16string name = shownRecord(m_report.instance, row);
         known->second += (known->second.empty() ? u"" : u", ") + name.substr(name.starts_with(file) ? file.size() : 0);
     }
+    if (const auto same = std::ranges::find(others, reasonOfFirst, &decltype(others)::value_type::first);
+        same != others.end())
+        std::rotate(others.begin(), same, same + 1);
     if (!others.empty())
         refused.reason = reasonOfFirst;
     for (const auto& [reason, names] : others)
