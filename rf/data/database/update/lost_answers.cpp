@@ -57,7 +57,7 @@ private:
         if (saved.isDeleted() && (!saved.isHearsay() || row.isNew() || isGone(updated))) {
             const bool tellsDeletions = !account.isForOthers() || m_ledger.hearsRefusals; // unlike older releases
             if (isDeletion || !tellsDeletions || saved.mayComeBack(row.isNew(), account.deletions))
-                return settleGone(updated), std::nullopt;
+                return bringBack(updated);
             m_ledger.refuse(account.origin->label, {});
             return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
         }
@@ -121,6 +121,17 @@ private:
                     m_rows.setOriginal(row.row(), key, written[size_t(key)]);
         }
         learnValues(row, account.earlier, saved);
+    }
+
+    // A new row that was deleted here may have been saved once more, by another machine.
+    RFUpdateFailure bringBack(const RFUpdatedRow& row) {
+        const bool isInDoubt = row.row().isNew() && !row.row().flags.has(RFRowFlag::excluded) &&
+                               m_ledger.account(row.row().id).mayBeSaved();
+        const Answer answer = isInDoubt ? askDatabase(row) : Answer();
+        if (answer.saved == Saved::unknown)
+            return ask(row, keyText(answer.stored));
+        settleGone(row);
+        return std::nullopt;
     }
 
     // The database does not have the row. A deletion is done then, and any other change inserts it again.
