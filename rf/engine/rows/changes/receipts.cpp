@@ -224,8 +224,9 @@ void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Re
         marks.set(markOfMade(place, row, column), process(), value);
     const int64_t deleted = receipt.isAskedFor ? kDeleted : kDeletedByOthers;
     marks.set(markOf(place, row), process(), receipt.isDeletion ? deleted : receipt.key);
-    if (receipt.key != 0 &&
-        (receipt.isDeletion || (receipt.isNew && marks.numberOf(markOfDeleted(place, receipt.key)))))
+    const auto isTold = [](const RFValue& written) { return written.type() != RFValueType::none; };
+    const bool isThere = receipt.isNew || std::ranges::any_of(receipt.written, isTold); // be it in a later table
+    if (receipt.key != 0 && (receipt.isDeletion || (isThere && marks.numberOf(markOfDeleted(place, receipt.key)))))
         marks.set(markOfDeleted(place, receipt.key), process(), receipt.isDeletion ? deleted : 0);
     if (receipt.isNew)
         marks.set(markOf(row), process());
