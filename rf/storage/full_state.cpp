@@ -155,6 +155,8 @@ std::vector<std::u16string> leaveOutStrangers(RFInstance& own, RFInstance& copy)
             continue;
         const bool isDeletion = buffer->GetKind() == RFBufferKind::deleted;
         const std::optional<RFRowOrigin> origin = ledger.account(row.id).origin;
+        if (areGone[i] && !isDeletion && !ledger.account(row.id).deletions.empty())
+            continue; // the update inserts it again: its sender has taken the deletion back
         if (!isDeletion && !ledger.isChanged(row)) { // its change was taken back
             row.flags = {};
             ledger.openAccount(row.id) = {.isLeftOut = true};

@@ -1452,6 +1452,31 @@ TEST_P(Copies, ADeletedRowDoesNotComeBackFromAnOlderFile) {
     }
 }
 
+// Its deletion is saved, but nobody has heard that, and the office has a new report each time.
+TEST_P(Copies, ADeletionThatIsTakenBackBringsTheRowBack) {
+    begin();
+    const auto save = [&] {
+        const Report office = open(false);
+        office->report->Retrieve();
+        const bool isState = GetParam().way == Way::fullStates;
+        Report taken = isState ? rfTakeFullState(*office, *rfGetFullState(*m_client)).instance : nullptr;
+        RFInstance& server = isState ? *taken : *office;
+        if (!isState) {
+            EXPECT_EQ(server.report->SetChangeBlob(changesOf(*m_client)), 0);
+        }
+        server.report->SetTransaction(m_transaction.get());
+        EXPECT_EQ(server.report->Update(), 0) << m_message;
+        return changesOf(server);
+    };
+    m_client->report->DeleteRow(2);
+    save();
+    EXPECT_EQ(stored().size(), 2);
+    m_client->report->MoveRows(1, 1, 1, *m_client, 2, 0);
+    hear(save());
+    EXPECT_EQ(stored().size(), 3);
+    EXPECT_EQ(seen(), stored());
+}
+
 // A file without changes does not tell how its rows were called before.
 TEST_P(Copies, ARowThatWasDeletedInAFileDoesNotComeBackFromAnOlderOne) {
     begin();
