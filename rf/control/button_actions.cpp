@@ -500,7 +500,7 @@ int64_t RFRowframeCtrl::PerformButtonAction(const RFButtonGob& button, int row) 
         result = RF_FAILED;
     else if (known != std::end(kActions))
         result = known->second({*this, m_instance, report, ownRow});
-    if (m_window)
+    if (m_window && *action != RFButtonAction::update) // whoever saves goes on where the cursor stands
         m_editor->noteClickElsewhere();
     return tellsHost ? report.FireEvent(RFEventCode::buttonClicked, {row + 1, result, object.asArgument()}) : 0;
 }

@@ -22,11 +22,14 @@ void RFInPlaceEditor::loadMask() {
     if (table.typed)
         value = rfParseForColumn(table.columns[size_t(column().column)],
                                  rfCurrentText(*m_instance.report).value_or(u""), m_instance.formats.region());
+    const std::u16string before = m_mask->text();
     m_mask->setValue(value.value_or(RFValueView(type)));
     if (!value) // a refused text stays, to be corrected
         m_mask->type(table.typed->text);
     // What is typed takes the place of a number, date or time. The first part of a date is the one that spins.
-    if (m_plan.selectsAll || (!rfIsText(type) && m_plan.mask->settings.choices.empty()))
+    if (isAtWork() && m_mask->text() == before) // it was accepted, and somebody goes on with it
+        m_mask->select(m_field.selection().anchor, m_field.selection().caret);
+    else if (m_plan.selectsAll || (!rfIsText(type) && m_plan.mask->settings.choices.empty()))
         m_mask->select(m_mask->text().size(), isAtWork() ? m_mask->text().size() : 0);
     showMask();
 }

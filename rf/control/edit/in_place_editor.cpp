@@ -346,6 +346,7 @@ void RFInPlaceEditor::edited() {
                 store(text, std::nullopt);
             return showAllLines();
         }
+        m_visit.noteEdited();
         const size_t sizeBefore = m_text.size();
         store(text, std::nullopt);
         if (!announceEdit() || m_text != text)

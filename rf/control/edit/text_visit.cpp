@@ -29,6 +29,12 @@ void RFTextVisit::noteAccepted() {
     m_clicks = Clicks::none;
 }
 
+void RFTextVisit::noteEdited() {
+    m_hasTyped = true;
+    if (m_stage == Stage::entered)
+        m_stage = Stage::corrected;
+}
+
 void RFTextVisit::goIn() {
     const bool isAtWorkInside = m_stage == Stage::replaced || m_stage == Stage::corrected;
     m_stage = isAtWorkInside ? Stage::corrected : Stage::entered;

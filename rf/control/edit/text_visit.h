@@ -44,6 +44,7 @@ public:
     void arrive();                                                  // by a key, a click or a button
     void goIn();                                                    // to a place in the text
     void hear(const CVKeyStroke& stroke, const RFTextAtHand& text); // a key that the text gets
+    void noteEdited();                                              // the text has changed, by whatever key or menu
     // A key should have led to another item, but there is none: typed letters wait until the user goes to an item, or
     // into this text.
     void findNothing();

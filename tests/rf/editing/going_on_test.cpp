@@ -95,6 +95,9 @@ TEST(GoingOn, ANameIsCorrectedAndLeftAndALineThatWasToFollowItEndsUpInNoOther) {
         const char* then = "";
     } const cases[] = {
         {"F2, Backspace", u"x\n", "x !"},
+        {"F2, Backspace, Return", u"", "null ! c"},
+        {"F2, Home, Delete, Return", u"", "null ! c"},
+        {"F2, Shift+Left, Ctrl+X, Return", u"", "null ! c"},
         {"F2", u"x\n", "ax b"},
         {"F2", u"x\n", "ax b!", "F2"},
         {"F2", u"x\nsecond", "ax b second!", "F2"}, // as the hint says

@@ -123,28 +123,35 @@ TEST_P(WindowSaves, AgreeWithTheDatabaseWhateverIsTakenBackMeanwhile) {
     EXPECT_EQ(stored(), "1|one|last\n2|two|x\n3|three|x\n");
 }
 
-// Who types on behind a save means another number or date, but goes on with a text.
-TEST_P(WindowSaves, AreFollowedByAnotherValueOrTheRestOfAText) {
-    database.run(u"create table stay (id integer primary key, room integer, day date, name varchar(20));"
-                 u"insert into stay (id) values (1)");
-    std::u16string definition =
-        formOf({{"id", "long", "tabsequence=0", "key=yes"}, {"room", "long"}, {"day", "date"}, {"name"}},
-               button("save", 13, "header", 180));
+TEST_P(WindowSaves, LeaveTheCursorWhereItStoodInTextsNumbersAndDates) {
+    database.run(u"create table v (id integer primary key, a varchar(20), n integer, d decimal(9,2), m decimal(9,2), "
+                 u"t date); insert into v (id) values (1)");
+    std::u16string definition = formOf({{"id", "long", "tabsequence=0", "key=yes"},
+                                        {"a"},
+                                        {"n", "long"},
+                                        {"d", "decimal(2)"},
+                                        {"m", "decimal(2)", "editmask.mask=\"#,##0.00\""},
+                                        {"t", "date"}},
+                                       button("save", 13, "header", 180));
     definition.insert(definition.find(u") column(band"),
-                      uR"(retrieve="select id, room, day, name from stay" update="stay" updatewhere=0)");
+                      uR"(retrieve="select id, a, n, d, m, t from v" update="v" updatewhere=1)");
     form.emplace(definition, 0, RF_EX_FORM_HABITS);
-    rfSetEventFlags(form->window, ~0u, ~uint32_t(RF_WANTS_SQL_PREVIEW), nullptr);
     form->instance->report->table->connection.login = database.login();
     ASSERT_EQ(form->instance->report->Retrieve(), 1);
-    const std::u16string_view typed[][2] = {{u"5", u"86"}, {u"2027-03-04", u"2027-03-05"}, {u"Hub", u"er"}};
-    for (int column = 2; const auto& [first, second] : typed) {
-        form->click(cell(1, column++));
-        form->type(first);
+    constexpr struct {
+        std::u16string_view before, behind;
+        const char* key = "";
+    } kTyped[] = {{u"Hub", u"er"}, {u"1", u"2"}, {u"1.5", u"2"}, {u"1", u"2.75"}, {u"3/4/2025", u"6", "Backspace"}};
+    for (const auto& [before, behind, key] : kTyped) {
+        form->type(before);
         save();
-        form->type(second);
-        save();
+        form->press(key);
+        form->type(behind);
+        form->press("Tab");
     }
-    EXPECT_EQ(database.query(u"select room, day, name from stay"), "86|2027-03-05|Huber\n");
+    save();
+    EXPECT_EQ(database.query(u"select a, n, d, m, t from v"), "Huber|12|1.52|12.75|2026-03-04\n");
+    EXPECT_THAT(form->messages, testing::IsEmpty());
 }
 
 TEST_P(WindowSaves, FollowEachOther) {
