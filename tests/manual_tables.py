@@ -9,7 +9,7 @@ import sqlite3
 
 NAMES = {
     "sales": "verkäufe", "region": "gebiet", "customer": "kunde", "customers": "kunden", "product": "ware", "sold": "gebucht",
-    "quantity": "stück", "amount": "betrag", "id": "nr", "orders": "aufträge", "ordered": "bestellt", "price": "preis",
+    "quantity": "menge", "amount": "betrag", "id": "nr", "orders": "aufträge", "ordered": "bestellt", "price": "preis",
     "shipping": "versand", "paid": "bezahlt", "members": "mitglieder", "born": "geboren", "class": "klasse", "mail": "post",
     "shifts": "schichten", "visits": "besuche", "begun": "kam", "ended": "ging", "moves": "lager", "article": "artikel",
     "pieces": "anzahl", "payments": "zahlungen", "payer": "zahler", "who": "wer", "hours": "stunden",

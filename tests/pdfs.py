@@ -311,7 +311,8 @@ class Pdfs(unittest.TestCase):
                 ("crosstab", names, ["Aa", "2001", "2002", "280"]), ("tabular", wide, ["Aa", first, last]),
                 ("grid", wide, ["Aa", first, last])]:
             with self.subTest(style=style, words=words):
-                command = [PROGRAM, "--db", "sale.db", "--select", select, "--style", style, "-o", "a.pdf"]
+                command = [PROGRAM, "--db", "sale.db", "--select", select, "--style", style, "-o", "a.pdf",
+                           *(["--total", "סכום"] if style == "crosstab" else [])]
                 subprocess.run(command, env=dict(os.environ, QT_QPA_PLATFORM="offscreen"), check=True, capture_output=True)
                 places = {}
                 for number, page in enumerate(self.read("pdftotext", "-bbox", "a.pdf", "-").split("<page ")[1:]):

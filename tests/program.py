@@ -726,9 +726,9 @@ prints("as many decimals in each row, and few of an endless fraction", r" [0-9,]
 prints("a declared boolean is an answer, without a total", "^Yes$|^No$|^Total|^1,Ann",
        """rowframe --db members.db --select 'select paid, name from members' \\
     --group-by paid -o members.pdf -o members.csv && pdftotext members.pdf - && cat members.csv""", times=3)
-prints("answers and keys have no total in a table whose name has a blank", "^ 1 1002 Yes 5$|^Total 1001 11$|^Total 11$",
+prints("answers and keys have no total in a table whose name has a blank", "^ 1 1002 Yes 5 5$|^Total 1001 11$|^Total 11$",
        """rowframe --db members.db \\
-    --group-by bill -o fees.pdf --select 'select * from "paid fees"' && pdftotext -layout fees.pdf - | tr -s ' '""", times=3)
+    --group-by bill -o fees.pdf --select 'select *, fee as amount from "paid fees"' && pdftotext -layout fees.pdf - | tr -s ' '""", times=3)
 prints("pictures and the like are counted, not spelled", "^5,000 bytes$",
        "rowframe --db members.db --select 'select name, zeroblob(5000) as photo from members' -o bytes.pdf && "
        "pdftotext bytes.pdf -", times=2)

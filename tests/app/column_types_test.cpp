@@ -189,13 +189,13 @@ TEST_P(ColumnTypes, ValuesAreShownAndComeBackFromEveryFile) {
 
 TEST_P(ColumnTypes, KeysHaveNoTotals) {
     database.run(u"create table place (id integer primary key);"
-                 u"create table visit (number integer primary key, place integer, pieces integer, town varchar(9),"
+                 u"create table visit (number integer primary key, place integer, quantity integer, town varchar(9),"
                  u" foreign key (place) references place (id));"
                  u"insert into place values (1); insert into visit values (7, 1, 3, 'Ulm')");
     const std::string printed = run("--select 'select * from visit' --group-by town -o t.srf");
     std::ifstream file(folder / "t.srf");
     const std::string definition(std::istreambuf_iterator<char>(file), {});
-    EXPECT_TRUE(definition.find("sum(pieces for all)") != definition.npos) << printed << definition;
+    EXPECT_TRUE(definition.find("sum(quantity for all)") != definition.npos) << printed << definition;
     EXPECT_TRUE(definition.find("sum(place") == definition.npos) << definition;
 }
 

@@ -1,6 +1,6 @@
 // The chart of a select. The first column gives the categories. The second gives the series if it names something;
-// otherwise each column of numbers is a series. Amounts are added up, prices and other measures averaged, and without
-// numbers the rows are counted. The axis says which.
+// otherwise each column of numbers is a series. Amounts are added up. Only without any are other numbers averaged, and
+// without numbers the rows are counted. The axis says which.
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/gen/pages/layouts.h"
 #include "runtime/log.h"
@@ -133,8 +133,13 @@ void ChartPage::findSeries() {
 // A column that looks like a key is drawn only when there is nothing else, and never added up.
 void ChartPage::findNumbers() {
     std::copy_if(m_columns.begin() + 1, m_columns.end(), std::back_inserter(m_numbers), isDrawn);
-    if (!m_request.wishes.totals.empty() && !std::ranges::all_of(m_numbers, isMeasure)) // `--total` names columns
-        std::erase_if(m_numbers, isMeasure);
+    const bool isAsked = !m_request.wishes.totals.empty(); // `--total` names columns
+    if (!isAsked && !m_drawsRows)
+        rfTellOfUnsure(m_numbers);
+    if (!std::ranges::all_of(m_numbers, isMeasure))
+        std::erase_if(m_numbers, [&](const Column& column) {
+            return isAsked ? isMeasure(column) : !m_drawsRows && column.role == RFColumnRole::measure;
+        });
     if (m_numbers.empty() && m_drawsRows && m_columns.size() > 1 && isKey(m_columns.back()))
         m_numbers.push_back(m_columns.back());
     if (!m_series) {

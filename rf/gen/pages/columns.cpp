@@ -12,6 +12,7 @@
 #include "runtime/database/select/sql_text.h"
 #include "runtime/format/common_format.h"
 #include "runtime/format/display_format.h"
+#include "runtime/log.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/rough_width.h"
 #include "runtime/text/text.h"
@@ -127,7 +128,8 @@ std::u16string numberFormat(const RFPageColumn& column, const RFSeenValues& seen
     }
     // Amounts have separators. Four digits of anything else need none; they may be a year.
     int decimals = seen.numbers.decimals();
-    const bool isShort = column.role != RFColumnRole::amount && decimals == 0 && seen.widest < kLong;
+    const bool mayBeYear = column.role != RFColumnRole::amount && !column.isCount;
+    const bool isShort = mayBeYear && decimals == 0 && seen.widest < kLong;
     const bool isPlain = column.role == RFColumnRole::key || column.holdsYears || isShort;
     std::u16string format = isPlain ? u"0" : u"#,##0";
     if (decimals > 0 && column.type != RFValueType::real) // nobody keeps money in single precision
@@ -335,13 +337,10 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
         const RFSelectValue& value = meanings.of(columns.size() - 1, described, run.columns.size());
         column.doubt = value.doubt;
         column.isCalculated = value.isCalculated;
-        column.isChosen = value.addend == RFAddend::sum;
+        column.isCount = value.isCount;
+        column.isFlag = described.isFlag;
         column.role =
             !described.isNumeric() || described.isFlag ? RFColumnRole::label : roleOf(value.addend, described.name);
-        if (column.role == RFColumnRole::amount && value.isPlain && rfMayBeShare(described.name)) {
-            column.role = RFColumnRole::measure;
-            column.doubt = u"nobody can tell whether it holds amounts or shares";
-        }
         if (const CVEditStyle* const style = ShrDbGetEditStyle(*run.transaction, described.editStyleName))
             column.words = style->text(u"values");
         if (described.displayWidth > 0)
@@ -353,6 +352,24 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
         run.text.resize(start);
     }
     return columns;
+}
+
+void rfTellOfUnsure(std::span<const RFPageColumn> columns) {
+    constexpr size_t kMost = 5;
+    std::u16string unsure, totals;
+    size_t count = 0;
+    for (const RFPageColumn& column : columns) {
+        const bool isUnsure = column.role == RFColumnRole::measure && column.doubt.empty() && !column.holdsYears &&
+                              column.groupLevel == 0 && ++count <= kMost;
+        if (isUnsure)
+            unsure += (unsure.empty() ? u"" : u", ") + column.name;
+        if (isUnsure || column.hasTotal())
+            totals += (totals.empty() ? u"" : u", ") + column.name;
+    }
+    if (count > 0)
+        ShrLog(ShrLogSeverity::warning, u"No total of " + unsure + (count > kMost ? u" and others" : u"") +
+                                            u". To add " + (count > 1 ? u"them" : u"it") + u" up" +
+                                            (totals == unsure ? u"" : u", too") + u": --total \"" + totals + u"\"");
 }
 
 RFMeasuredRows::RFMeasuredRows() = default;
@@ -376,7 +393,8 @@ void RFMeasuredRows::describe(std::vector<RFPageColumn>& columns, const RFColumn
         column.type = rows.columns[size_t(column.number)].type;
         const bool isWhole =
             column.isNumber() && seen.numbers.decimals() == 0 && column.format.find(u'.') == column.format.npos;
-        column.holdsYears = isWhole && !column.isChosen && !seen.isEmpty && seen.areYears;
+        const bool mayBeYears = isWhole && column.role != RFColumnRole::amount && !column.isCount;
+        column.holdsYears = mayBeYears && !seen.isEmpty && seen.areYears;
         column.holdsDays = column.type == RFValueType::datetime && !seen.isEmpty && seen.areMidnights;
         column.holdsDates = rfIsText(column.type) && column.isComputed && !seen.isEmpty && seen.areDates;
         column.isRequired = column.isRequired && seen.areFilled; // else people may leave such a text empty
@@ -393,6 +411,6 @@ void RFMeasuredRows::describe(std::vector<RFPageColumn>& columns, const RFColumn
         return column.isNumber() && column.role != RFColumnRole::key && !column.holdsYears;
     });
     for (RFPageColumn& column : columns)
-        if (column.holdsYears && column.role == RFColumnRole::amount)
+        if (column.holdsYears && column.role == RFColumnRole::measure)
             column.role = hasOthers ? RFColumnRole::key : RFColumnRole::measure;
 }

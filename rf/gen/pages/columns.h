@@ -7,13 +7,13 @@
 
 class RFColumnTable;
 
-// What the values of a column mean, from the database's keys and from the last word of a name. The manual explains the
-// rules (docs/generating.md).
+// What the values of a column mean, from the select, the database's keys, and the few words that people have for
+// amounts. The manual has the rule (docs/generating.md).
 enum class RFColumnRole : uint8_t {
     label,   // a text, a date or time, or yes and no
     key,     // a number that names something
     amount,  // adds up
-    measure, // a price or a ratio of a row: has an average, but no useful sum
+    measure, // of a row: a price, or an amount that nobody calls so. An average says something, a sum may not
     figure,  // of several rows, such as an average or a rank: neither sum nor average is useful
 };
 
@@ -37,12 +37,13 @@ struct RFPageColumn {
     double ownWidth = 0; // in points, from the database's catalogue; 0: by its values
     RFColumnRole role = RFColumnRole::label;
     std::u16string doubt;     // why it has no total, where people might expect one
-    bool isChosen = false;    // to be added up, even if its values look like years
+    bool isCount = false;     // of something
+    bool isFlag = false;      // yes or no
     int groupLevel = 0;       // of the group by this column; 0: it is shown in the rows
     bool isGroupedBy = false; // the select has one row for each of its values, or several by other columns, too
 
     // Known after the rows were read
-    bool holdsYears = false;                 // numbers from 1800 to 2099, such as those of "founded"
+    bool holdsYears = false;                 // from 1800 to 2099, such as those of "founded", and no amounts
     bool holdsDays = false;                  // dates with a time that is always midnight
     bool holdsDates = false;                 // texts that are all dates
     std::vector<std::u16string> widestTexts; // as shown, with formats and code table
@@ -50,7 +51,7 @@ struct RFPageColumn {
     bool isFromRight = false;                // its texts are written from right to left
 
     bool isNumber() const { return role != RFColumnRole::label; }
-    bool hasTotal() const { return role == RFColumnRole::amount && groupLevel == 0 && !holdsYears; }
+    bool hasTotal() const { return role == RFColumnRole::amount && groupLevel == 0; }
     std::u16string shown() const; // an expression for the text that it shows
     std::u16string todaysFormat() const { return format.substr(0, format.find(u'\t')); }
     std::u16string usualNumber() const; // a sample that is as wide as most numbers that users will type
@@ -66,6 +67,8 @@ std::u16string rfFormatted(std::u16string_view format, const RFValueView&);
 void rfFindUnknownTypes(RFSyntaxGenContext&);
 // The run must have described its select and written the table.
 std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext&);
+// Of numbers that nobody calls amounts, only people know whether they add up: tells them how to say so.
+void rfTellOfUnsure(std::span<const RFPageColumn>);
 // Finds a column by its number, its name in the report, or its name in the database. Returns 0 and sets the run's error
 // when there is none.
 int rfFindPageColumn(RFSyntaxGenContext&, std::u16string_view wanted, std::u16string_view option);

@@ -136,8 +136,19 @@ std::u16string onOneLine(const RFPageColumn& column) {
     return heading;
 }
 
+// Of answers, the yes are counted.
+std::vector<RFPageColumn> columnsOf(const RFPageMaterial& request) {
+    std::vector<RFPageColumn> columns = request.columns;
+    if (RFPageColumn& value = columns.back(); value.isFlag) {
+        value.role = RFColumnRole::amount;
+        value.words = value.editing = {};
+        value.format = u"#,##0";
+    }
+    return columns;
+}
+
 CrosstabPage::CrosstabPage(RFPageWriter& writer, const RFPageMaterial& request)
-    : m_writer(writer), m_request(request), m_columns(request.columns), m_cells(cellsOf(value())),
+    : m_writer(writer), m_request(request), m_columns(columnsOf(request)), m_cells(cellsOf(value())),
       m_sum(newName(value().name + u"_sum")), m_count(newName(value().name + u"_count")) {}
 
 std::u16string CrosstabPage::newName(std::u16string name) const {
@@ -164,7 +175,7 @@ std::u16string CrosstabPage::valueFormat() const {
 
 std::u16string CrosstabPage::what() const {
     constexpr CVRowsBy<Cells, std::u16string_view> kWords({u"Sum of ", u"Average of ", u"Count of ", u""});
-    return std::u16string(kWords[m_cells]) + onOneLine(value());
+    return std::u16string(kWords[value().isFlag ? Cells::counts : m_cells]) + onOneLine(value());
 }
 
 std::set<std::u16string> CrosstabPage::keysOf(const RFPageColumn& column) const {

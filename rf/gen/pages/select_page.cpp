@@ -338,7 +338,6 @@ bool Select::markGroupsAndTotals(RFSyntaxGenContext& run) {
         if (!run.columns[size_t(number) - 1].isNumeric())
             return run.fail(u"--total " + name + u": this column holds no numbers");
         column.role = RFColumnRole::amount;
-        column.isChosen = true;
     }
     return true;
 }
@@ -386,6 +385,7 @@ void tellOfMissingTotals(std::span<const RFPageColumn> columns) {
     for (const auto& [doubt, names] : doubts)
         ShrLog(ShrLogSeverity::warning,
                u"No total of " + names + u": " + doubt + u". --total adds up the columns that it names.");
+    rfTellOfUnsure(columns);
 }
 
 // Finds "amount.format='#,##0 EUR'" among the changes that a page will get. Empty when it is not there.
@@ -447,8 +447,6 @@ std::u16string Select::page(std::u16string_view changes) const {
     for (RFPageColumn& column : request.columns)
         column.wishedFormat = wishedValue(changes, column.name + u".format");
     const bool isCrosstab = request.presentation == RFPresentation::crosstab;
-    // Totals such as sum(amount) may look like years.
-    request.columns.back().isChosen |= isCrosstab && m_columns.back().isComputed;
     if (isCrosstab) // in a crosstab only the last column is a value
         for (RFPageColumn& column : std::span(request.columns).first(request.columns.size() - 1))
             column.role = column.isNumber() ? RFColumnRole::key : column.role;
@@ -458,7 +456,9 @@ std::u16string Select::page(std::u16string_view changes) const {
     seen.describe(request.columns, request.rows, showsTotals || isCrosstab);
     if (showsTotals && wishes.totals.empty() && style()->write == rfWriteTablePage)
         tellOfMissingTotals(request.columns);
-    if (isCrosstab && m_columns.end()[-2].role == RFColumnRole::amount && !request.columns.end()[-2].holdsYears)
+    else if (isCrosstab && wishes.totals.empty())
+        rfTellOfUnsure(request.columns);
+    if (isCrosstab && m_columns.end()[-2].role == RFColumnRole::amount)
         ShrLog(ShrLogSeverity::warning, u"A crosstab shows one value, " + m_columns.back().name + u". Each number in " +
                                             m_columns.end()[-2].name + u" makes a column, though they add up.");
     RFPageWriter writer(m_face, isFromRight(request.columns), m_table, wishedPaper(changes));

@@ -133,17 +133,17 @@ TEST_P(SelectPage, ANumberHasThePlacesThatItsValuesNeed) {
 TEST_P(SelectPage, AddsUpWhatTheManualSays) {
     const std::u16string_view sql =
         u"select id, town, invoice_number, vintage, unit_price, amount, "
-        u"amount * 2 as twice, unit_price * amount as full_price, 1 as sales, 1 as version, "
+        u"amount * 2 as twice, unit_price * amount as full_price, 1 as sales, 1 as line_no, "
         u"unit_price as total, amount as price_each from sale";
     const auto totals = [&](std::u16string_view wanted) {
         const std::string text = show(sql, {u"group", u"town", u"", std::u16string(wanted)}).text;
         std::string found;
         for (const std::string name : {"id", "invoice_number", "vintage", "unit_price", "amount", "twice", "full_price",
-                                       "sales", "version", "total", "price_each"})
+                                       "sales", "line_no", "total", "price_each"})
             found += text.find("sum(" + name + " for all)") == text.npos ? "" : name + " ";
         return found;
     };
-    EXPECT_EQ(totals(u""), "amount twice full_price sales total ");
+    EXPECT_EQ(totals(u""), "amount twice full_price sales total price_each ");
     EXPECT_EQ(totals(u"AMOUNT, vintage, 7"), "vintage amount twice ");
     EXPECT_EQ(totals(u"none"), "");
 }
@@ -151,10 +151,10 @@ TEST_P(SelectPage, AddsUpWhatTheManualSays) {
 // Whoever writes a report answers for each figure in it.
 TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
     database.run(
-        u"create table part (id integer primary key, sale_id integer, weight decimal(9,2));"
+        u"create table part (id integer primary key, sale_id integer, quantity decimal(9,2));"
         u"create table colour (id integer primary key, code varchar(9) unique, name varchar(9));"
         u"insert into part values (1, 1, 5);"
-        u"create view sale_parts as select s.id, town, amount, weight from sale s join part p on s.id = p.sale_id;"
+        u"create view sale_parts as select s.id, town, amount, quantity from sale s join part p on s.id = p.sale_id;"
         u"create view means as select town, avg(amount) as mean, sum(amount) as whole from sale group by town;"
         u"create view quoted as with t as (select town, amount as whole from sale) select " +
         std::u16string(isMariaDb() ? u"`t`.`town`, `t`.`whole` from `t`"
@@ -184,11 +184,11 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         {u"max(vintage)", ofGroups, false},
         {u"sum(sum(amount)) over (order by kind)", ofGroups, false},
         {u"rank() over (order by amount)", ofRows, false},
-        {u"weight", ofParts, true},
-        {u"p.weight * s.unit_price", ofParts, true},
+        {u"quantity", ofParts, true},
+        {u"p.quantity * s.unit_price", ofParts, true},
         {u"amount", ofParts, false}, // as often as the sale has parts
         {u"s.amount * 2", ofParts, false},
-        {u"weight", ofPairs, false},
+        {u"quantity", ofPairs, false},
         {u"s.mean", u" from (select town, avg(amount) as mean from sale group by town) s", false},
         {u"unit_price * amount * (1 - vintage)", ofRows, true},
         {u"1 - amount", ofRows, false},
@@ -200,12 +200,12 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         {u"s.amount", u" from sale s join sale t on t.id = s.id + 1", true},
         {u"t.amount", u" from sale s join sale t on t.id = s.id + 1", false},
         {u"s.amount", u" from sale s left join part p on p.id = s.id", true},
-        {u"p.weight", u" from sale s left join part p on p.id = s.id", true},
+        {u"p.quantity", u" from sale s left join part p on p.id = s.id", true},
         {u"s.amount", u" from sale s, part p where p.id = 1", true},
         {u"amount", u" from (sale s join part p on s.id = p.sale_id)", false},
         {u"amount", u" from sale_parts", false}, // a view
-        {u"weight", u" from sale_parts", true},
-        {u"weight", u" from (select * from sale_parts where weight > 0) x", true},
+        {u"quantity", u" from sale_parts", true},
+        {u"quantity", u" from (select * from sale_parts where quantity > 0) x", true},
         {u"mean", u" from means", false},
         {u"whole", u" from means", true},
         {u"whole", u" from means m join sale s on s.town = m.town", false},
@@ -216,11 +216,11 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         {u"unit_price", u" from sale union all select 'Leith', 2000", false},
         {u"sum(amount)", u" from sale group by town union all select 'Leith', 2000", true},
         {u"whole", u" from quoted", true}, // a view whose text the server has written
-        {u"(select sum(p.weight) from part p where p.sale_id = s.id)", u" from sale s", true},
-        {u"(select sum(p.weight) from part p)", u" from sale s", false},
+        {u"(select sum(p.quantity) from part p where p.sale_id = s.id)", u" from sale s", true},
+        {u"(select sum(p.quantity) from part p)", u" from sale s", false},
         {u"sum(amount)", u" from sale group by town union all select 'All', sum(amount) from sale", false},
         {u"amount", u" from sale union all select town, sum(amount) from sale group by town", false},
-        {u"amount", u" from sale union all select town, vintage from sale", true},
+        {u"amount", u" from sale union all select town, vintage from sale", false},
         {u"amount", u" from sale where kind = 'lamp' union all select town, amount from sale where kind = 'desk'",
          true},
         {u"amount", u" from sale where kind = 'lamp' union all select town, amount from sale where id = 1", false},
@@ -236,14 +236,15 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         {u"count(*)", u" from sale group by town union all select 'All', count(*) from sale", false},
         {u"amount", u" from sale join (select 1 as n union all select 2) v on n > 0", false},
         {u"s.amount",
-         u" from sale s join (select sale_id, (select max(weight) from part q where q.sale_id = p.sale_id) as most "
+         u" from sale s join (select sale_id, (select max(quantity) from part q where q.sale_id = p.sale_id) as most "
          u"from part p) x on x.sale_id = s.id",
          false}, // the maximum is one line, the parts are not
         {u"amount", u" from sale join colour c on c.code = kind", true},
         {u"amount", u" from sale join colour c on c.name = kind", false},
         {u"sum(amount)", ofParts + u" group by town", false}, // as often as the sale has parts
-        {u"sum(weight * unit_price)", ofParts + u" group by town", true},
-        {u"sum(case when kind = 'lamp' then weight else 0 end)", ofParts + u" group by town", true},
+        {u"sum(quantity * unit_price)", ofParts + u" group by town", true},
+        {u"sum(unit_price)", u" from (select town, unit_price" + ofParts + u") x group by town", false},
+        {u"sum(case when kind = 'lamp' then quantity else 0 end)", ofParts + u" group by town", true},
         {u"sum(amount)",
          isMariaDb() ? u" from sale group by town, kind with rollup" : u" from sale group by town, kind", !isMariaDb()},
     };
@@ -303,21 +304,36 @@ TEST_P(SelectPage, TellsOfTimesByOtherClocksThanOurs) {
     }
 }
 
-TEST_P(SelectPage, AddsUpNoPricesAndKeysWhateverTheyAreCalled) {
-    database.run(
-        u"create table told (town varchar(10), discount_percent integer, zip integer, kundennr integer, "
-        u"einzelpreis integer, saldo integer, wechselkurs integer, score integer, umsatz integer, beitrag integer, "
-        u"account integer, cost_center integer, percentage integer, unit_cost integer, cost integer, discount integer, "
-        u"taux_tva integer, prix_ht integer, listprice integer, vk integer, ek_netto integer, mwst integer);"
-        u"insert into told values ('Ayr', 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7)");
-    const std::string text = show(u"select * from told", {u"group", u"town"}).text;
-    std::string totals;
-    for (const std::string name :
-         {"discount_percent", "zip",      "kundennr", "einzelpreis", "saldo",      "wechselkurs", "score",
-          "umsatz",           "beitrag",  "account",  "cost_center", "percentage", "unit_cost",   "cost",
-          "discount",         "taux_tva", "prix_ht",  "listprice",   "vk",         "ek_netto",    "mwst"})
-        totals += text.find("sum(" + name + " for all)") == text.npos ? "" : name + " ";
-    EXPECT_EQ(totals, "umsatz beitrag cost ");
+// In any language, and also when the values look like years. Of the others people hear how to add them up.
+TEST_P(SelectPage, AddsUpWhatIsCalledAnAmount) {
+    const std::u16string_view quote = isMariaDb() ? u"`" : u"\"";
+    const auto totalsOf = [&](const std::vector<std::u16string>& names) {
+        std::u16string sql = u"select 'Ayr' as town";
+        for (const std::u16string& name : names)
+            sql.append(u", n * 2 as ").append(quote).append(name).append(quote);
+        const std::string text = show(sql + u" from told", {u"group", u"town"}).text;
+        std::string totals;
+        for (size_t at = 0; (at = text.find("expression=\"sum(", at)) != text.npos; ++at)
+            if (const std::string total = text.substr(at + 16, text.find('"', at + 16) - at - 16);
+                total.ends_with(" for all)"))
+                totals += total.substr(0, total.find(' ')) + " ";
+        return totals;
+    };
+    database.run(u"create table told (n integer); insert into told values (975)"); // 1950 is a year, too
+    const Warnings& warnings = newWarnings();
+    EXPECT_EQ(totalsOf({u"sales_last_year", u"antalKampe", u"Ilo\u015B\u0107", u"Number of rooms", u"umsatz2025",
+                        u"AMOUNT", u"Stocks"}),
+              "sales_last_year antalkampe ilo\u015B\u0107 number_of_rooms umsatz2025 amount stocks ");
+    EXPECT_EQ(warnings.text, "");
+    EXPECT_EQ(totalsOf({u"total_no", u"stockCode", u"discount", u"country", u"summary"}), "");
+    database.run(u"update told set n = 7");
+    newWarnings();
+    EXPECT_EQ(totalsOf({u"visits", u"amount", u"order_no", u"price"}), "amount ");
+    EXPECT_THAT(warnings.text,
+                HasSubstr("No total of visits, price. To add them up, too: --total \"visits, amount, price\""));
+    newWarnings();
+    EXPECT_EQ(totalsOf({u"a", u"b", u"c", u"d", u"e", u"f"}), "");
+    EXPECT_THAT(warnings.text, HasSubstr("No total of a, b, c, d, e and others. To add them up: --total \"a, b, c"));
 }
 
 TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
@@ -595,31 +611,34 @@ TEST_P(SelectPage, AChartSaysWhatItShowsAndHasItInOrder) {
     const struct {
         std::u16string sql;
         const char *attribute, *answer;
-    } cases[] = {{u"select kind, amount from sale", "values.label", "Sum of Amount"},
-                 {u"select kind, amount from sale", "graphtype", "7"},
-                 {names, "graphtype", "2"},
-                 {names, "category.sort", "\"3\tif(number(describe('gr_1.graphtype')) in (2, 3, 4, 5, 6), 3, 0)\""},
-                 {u"select kind, unit_price from sale", "values.label", "Average of Unit Price"},
-                 {u"select id, unit_price from sale", "values.label", "Unit Price"},
-                 {u"select kind from sale", "values.label", "Number of rows"},
-                 {u"select kind, id from sale", "values.label", "Number of rows"},
-                 {u"select kind, count(*) as number from sale group by kind", "values.label", "Number"},
-                 {u"select kind, amount * 40000 as much from sale", "values.label", "Sum of Much, in millions"},
-                 {u"select kind, amount * 40000 as much from sale", "values", "sum(much for graph) / 1000000"},
-                 {u"select kind, amount, amount * 2 as twice from sale", "values.label", "Sums"},
-                 {u"select kind, amount, vintage from sale", "values.label", "Sum of Amount"},
-                 {u"select kind, vintage from sale", "values.label", "Average of Vintage"},
-                 {u"select kind, unit_price, amount from sale", "series", "'Average of Unit Price', 'Sum of Amount'"},
-                 {u"select id, kind, amount from sale", "category", "kind"},
-                 {u"select kind, sold, amount from sale", "series", "sold"},
-                 {u"select vintage, amount from sale order by vintage", "category.sort",
-                  "\"1\tif(number(describe('gr_1.graphtype')) in (2, 3, 4, 5, 6), 3, 1)\""},
-                 {u"select vintage, amount from sale order by vintage desc", "category.sort",
-                  "\"1\tif(number(describe('gr_1.graphtype')) in (2, 3, 4, 5, 6), 2, 1)\""},
-                 {u"select invoice_number % 2 as odd, id, amount from sale", "series", "id"},
-                 {u"select kind, vintage as year, amount from sale", "series.sort", "1"},
-                 {numbers + u"61) select i, i * 2 as amount from n", "graphtype", "12"},
-                 {numbers + u"60) select i, i * 2 as amount from n", "graphtype", "7"}};
+    } cases[] = {
+        {u"select kind, amount from sale", "values.label", "Sum of Amount"},
+        {u"select kind, amount from sale", "graphtype", "7"},
+        {names, "graphtype", "2"},
+        {names, "category.sort", "\"3\tif(number(describe('gr_1.graphtype')) in (2, 3, 4, 5, 6), 3, 0)\""},
+        {u"select kind, unit_price from sale", "values.label", "Average of Unit Price"},
+        {u"select id, unit_price from sale", "values.label", "Unit Price"},
+        {u"select kind from sale", "values.label", "Number of rows"},
+        {u"select kind, id from sale", "values.label", "Number of rows"},
+        {u"select kind, count(*) as number from sale group by kind", "values.label", "Number"},
+        {u"select kind, amount * 40000 as much from sale", "values.label", "Sum of Much, in millions"},
+        {u"select kind, amount * 40000 as much from sale", "values", "sum(much for graph) / 1000000"},
+        {u"select kind, amount, amount * 2 as twice from sale", "values.label", "Sums"},
+        {u"select kind, amount, vintage from sale", "values.label", "Sum of Amount"},
+        {u"select kind, vintage from sale", "values.label", "Average of Vintage"},
+        {u"select kind, unit_price, amount from sale", "values.label", "Sum of Amount"},
+        {u"select id, unit_price, amount from sale", "series", "'Unit Price', 'Amount'"}, // nothing to add up
+        {u"select kind, max(amount) over () as most, amount from sale", "series", "'Average of Most', 'Sum of Amount'"},
+        {u"select id, kind, amount from sale", "category", "kind"},
+        {u"select kind, sold, amount from sale", "series", "sold"},
+        {u"select vintage, amount from sale order by vintage", "category.sort",
+         "\"1\tif(number(describe('gr_1.graphtype')) in (2, 3, 4, 5, 6), 3, 1)\""},
+        {u"select vintage, amount from sale order by vintage desc", "category.sort",
+         "\"1\tif(number(describe('gr_1.graphtype')) in (2, 3, 4, 5, 6), 2, 1)\""},
+        {u"select invoice_number % 2 as odd, id, amount from sale", "series", "id"},
+        {u"select kind, vintage as year, amount from sale", "series.sort", "1"},
+        {numbers + u"61) select i, i * 2 as amount from n", "graphtype", "12"},
+        {numbers + u"60) select i, i * 2 as amount from n", "graphtype", "7"}};
     if (isSqlite()) {  // whose dates are the easiest to make
         const struct { // the last of ten days or months, and how it is shown
             std::u16string_view last, day;
@@ -883,25 +902,27 @@ TEST_P(SelectPage, FilesHaveTheNamesOfItsSelectAlsoWhenItWasKept) {
 }
 
 TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
-    database.run(u"create table job (person varchar(9), month integer, done boolean, day date, hours decimal(5,2), "
+    database.run(u"create table job (person varchar(9), month integer, done boolean, day date, quantity decimal(5,2), "
                  u"price decimal(5,2)); insert into job values ('Ann', 10, true, '2024-02-29', 1.5, 10), "
                  u"('Ann', 9, false, '2024-01-31', 2, 10), ('Ann', 9, false, '2024-01-31', null, 40), "
                  u"('Bob', null, null, null, null, 100)");
     const std::tuple<std::u16string, std::string, std::string> cases[] = {
-        {u"person, month, hours", "Sum of Hours|Month",
+        {u"person, month, quantity", "Sum of Quantity|Month",
          "Person|–|9|10|Grand Total\nAnn||2.00|1.50|3.50\nBob||||\nGrand Total||2.00|1.50|3.50\n"},
-        {u"person, month, hours * price * 0.12345 as pay", "Sum of Pay|Month", // as a list shows it
+        {u"person, month, quantity * price * 0.12345 as pay", "Sum of Pay|Month", // as a list shows it
          "Person|–|9|10|Grand Total\nAnn||2.47|1.85|4.32\nBob||||\nGrand Total||2.47|1.85|4.32\n"},
         {u"person, done, price", "Average of Price|Done",
          "Person|–|No|Yes|Grand Total\nAnn||25.00|10.00|20.00\nBob|100.00|||100.00\n"
          "Grand Total|100.00|25.00|10.00|40.00\n"},
-        {u"person, 'two\nlines' as note, hours", "Sum of Hours|Note",
+        {u"person, 'two\nlines' as note, quantity", "Sum of Quantity|Note",
          "Person|two\nlines|Grand Total\nAnn|3.50|3.50\nBob||\nGrand Total|3.50|3.50\n"},
-        {u"day, person, month, hours", "Sum of Hours||Month", // a total of each day would say its line again
+        {u"day, person, month, quantity", "Sum of Quantity||Month", // a total of each day would say its line again
          "Day|Person|–|9|10|Grand Total\n–|Bob||||\n1/31/2024|Ann||2.00||2.00\n2/29/2024|Ann|||1.50|1.50\n"
          "Grand Total|||2.00|1.50|3.50\n"},
-        {u"done, day, month", "Count of Month|Day",
-         "Done|–|1/31/2024|2/29/2024|Grand Total\n–|0|||0\nNo||2||2\nYes|||1|1\nGrand Total|0|2|1|3\n"}};
+        {u"done, day, person", "Count of Person|Day",
+         "Done|–|1/31/2024|2/29/2024|Grand Total\n–|1|||1\nNo||2||2\nYes|||1|1\nGrand Total|1|2|1|4\n"},
+        {u"person, month, done", "Count of Done|Month", // nobody counts a No
+         "Person|–|9|10|Grand Total\nAnn||0|1|1\nBob||||\nGrand Total||0|1|1\n"}};
     // The average of averages is none.
     const std::string means =
         textOf(show(u"select person, month, avg(price / 4.0) as mean from job group by person, month", {u"crosstab"})
@@ -914,7 +935,7 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
             EXPECT_EQ(text.substr(0, foot), "\n" + what + "\n" + rows + "\n");
             EXPECT_TRUE(text.substr(foot).ends_with("|Page 1 of 1\n")) << text;
         }
-    Generated turned = show(u"select person, month, hours from job", {u"crosstab"});
+    Generated turned = show(u"select person, month, quantity from job", {u"crosstab"});
     EXPECT_EQ(rfInstanceModify(turned.compiled(), u"rowframe.crosstab.rows='month'"), std::nullopt);
     EXPECT_EQ(turned.compiled().columns->primary.rowCount(), 3); // those of its one retrieve
     Generated prices = show(u"select person, month, price from job", {u"crosstab"});
@@ -923,7 +944,7 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
     EXPECT_EQ(textOf(prices.compiled()), "Avg Of Price|Person\nMonth|Ann|Bob|Grand Total \n100.00|100.00\n"
                                          "9|25.00||25.00\n10|10.00||10.00\nGrand Total|20.00|100.00|40.00\n");
     const std::string empty =
-        textOf(show(u"select person, day, hours from job where month = 1", {u"crosstab"}).compiled());
+        textOf(show(u"select person, day, quantity from job where month = 1", {u"crosstab"}).compiled());
     EXPECT_THAT(empty, Not(HasSubstr("@")));
 }
 

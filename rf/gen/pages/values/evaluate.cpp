@@ -32,6 +32,10 @@ constexpr std::u16string_view kNumbers =
     u" count length char_length character_length octet_length year month day hour minute second week quarter weekday "
     u"dayofweek dayofmonth dayofyear extract date_part datediff timestampdiff julianday unixepoch unix_timestamp instr "
     u"position strpos rank dense_rank row_number ntile sign floor ceil ceiling power sqrt mod ";
+// Their numbers name a year, a day or an hour.
+constexpr std::u16string_view kPartsOfDates =
+    u" strftime date_format to_char extract date_part year month day hour minute second week quarter weekday dayofweek "
+    u"dayofmonth dayofyear yearweek ";
 constexpr std::u16string_view kSameTypes =
     u" sum total avg min max abs round trunc truncate coalesce ifnull nullif nvl isnull greatest least if iif "
     u"any_value first_value last_value lag lead ";
@@ -101,7 +105,6 @@ RFAddend resultOf(std::u16string_view operation, RFAddend a, RFAddend b) {
 void takeMarks(RFSelectValue& value, const RFSelectValue& operand) {
     value.isAggregate |= operand.isAggregate;
     value.isCalculated |= operand.isCalculated;
-    value.isProduct |= operand.isProduct;
     value.counted = rfTogether(value.counted, operand.counted);
 }
 
@@ -200,6 +203,7 @@ RFSelectValue RFSelectValues::evaluate(int select, int number) {
             const RFSelectValue& value = m_values[size_t(operand)];
             all.addend = rfEither(all.addend, value.addend);
             all.held = rfEither(all.held, value.held);
+            all.isRepeated |= value.isRepeated;
             takeMarks(all, value);
         }
         return all;
@@ -238,9 +242,10 @@ RFSelectValue RFSelectValues::ofTable(int select, const RFColumnPlace& place, st
         if (value.addend == amount)
             value.doubt = u"of lines that are alike only one is left";
         value.addend = isOfRow(value.addend) ? key : value.addend;
-    } else if (value.addend == amount) {
+    } else if (value.addend == amount || value.addend == measure) {
         const ShrSqlTable& written = read.tables[place.table];
-        value.addend = repeated;
+        value.addend = value.addend == amount ? repeated : measure;
+        value.isRepeated = true;
         value.doubt = read.isDistinct && scopeOf(select).tables.size() == 1
                           ? u"of lines that are alike only one is left"
                           : doubtOfRows(written);
@@ -259,7 +264,7 @@ RFSelectValue RFSelectValues::ofOperation(const ShrSqlNode& node) const {
     takeMarks(value, b);
     value.isCalculated |= node.isIn(u" * / ");
     value.addend = resultOf(node.name, a.addend, b.addend);
-    value.isProduct |= node.name == u"*" && a.addend > constant && b.addend > constant && value.addend == amount;
+    value.isRepeated = (a.isRepeated || a.addend <= constant) && (b.isRepeated || b.addend <= constant);
     const bool mayBeDoubtful = value.addend >= repeated || (isOfRow(a.addend) && isOfRow(b.addend));
     const bool addsUp = value.addend == amount || value.addend == sum;
     value.doubt = !mayBeDoubtful || addsUp ? u"" : a.doubt.empty() ? b.doubt : a.doubt;
@@ -306,10 +311,16 @@ RFSelectValue RFSelectValues::ofCall(int select, const ShrSqlNode& node) const {
         const std::u16string doubt = doubtOfSum(select, node);
         value.addend = !isSum || node.isWindow || node.isDistinct ? figure : doubt.empty() ? sum : repeated;
         value.doubt = value.addend == repeated ? doubt : u"";
-        if (isCallOf(node, u" count "))
+        value.isCount = isCallOf(node, u" count ");
+        if (value.isCount)
             value.counted.clear();
+        if (value.isCount && node.isDistinct && !node.isWindow)
+            value.doubt = u"several lines may count the same ones";
     } else if (isCallOf(node, kSameAsFirst) && !node.operands.empty()) {
         value.addend = m_values[size_t(node.operands[0])].addend;
+        value.isRepeated = m_values[size_t(node.operands[0])].isRepeated;
+    } else if (isCallOf(node, kPartsOfDates)) {
+        value.addend = key;
     } else {
         value.addend = isOfRow(highest) ? measure : figure;
         if (highest == amount)
@@ -333,7 +344,7 @@ std::u16string RFSelectValues::doubtOfSum(int select, const ShrSqlNode& node) co
     const std::vector<RFColumnPlace> places = scope.joined->placesIn(node.operands[0]);
     for (const RFColumnPlace& place : places)
         if (const RFRelation& table = *scope.tables[place.table];
-            place.column && table.columns()[*place.column].value.addend == repeated)
+            place.column && table.columns()[*place.column].value.isRepeated)
             return table.columns()[*place.column].value.doubt;
     const std::vector<bool> all(scope.tables.size(), true);
     return places.empty() || scope.joined->haveOnce(rfTablesOf(places), all)
@@ -363,11 +374,8 @@ RFSelectValue RFSelectValues::ofQuery(int select, int query) {
             if (scope.standOnce[table] && value.addend == sum && std::ranges::all_of(key, [&](size_t column) {
                     return std::ranges::find(given, RFColumnPlace{table, column}) != given.end();
                 }))
-                return {.addend = amount,
-                        .held = value.held,
-                        .isCalculated = value.isCalculated,
-                        .isProduct = value.isProduct,
-                        .counted = value.counted};
+                return {
+                    .addend = amount, .held = value.held, .isCalculated = value.isCalculated, .counted = value.counted};
     value.addend = repeated;
     value.doubt = u"a select within it may give the same for several lines";
     return value;

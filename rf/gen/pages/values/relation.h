@@ -11,7 +11,7 @@ enum class RFAddend : uint8_t {
     nothing,  // null or 0: combines with anything
     constant, // a literal or an argument
     key,      // a number that names something
-    measure,  // of a row, such as a price: only the average is useful
+    measure,  // of a row: a price, or an amount that nobody calls so
     amount,   // of a row: adds up
     sum,      // of several rows: adds up
     repeated, // an amount that lines of the select may repeat or omit
@@ -36,9 +36,10 @@ struct RFSelectValue {
     bool isCalculated = false;      // multiplied, divided or averaged: not all decimals are significant
     bool isPlain = false;           // a column of a table without a calculation
     bool isLoose = false;           // its collation takes other texts for the same, also in a comparison
-    bool isProduct = false;         // such as a price times a quantity: an amount, whatever its name says
+    bool isCount = false;           // of something, also where the counts do not add up
+    bool isRepeated = false;        // by lines of the select, or left out by them
     std::vector<RFCounted> counted; // in order; empty: its own lines, as "count(*)" does
-    std::u16string doubt;           // why it is not added up, where users might expect it
+    std::u16string doubt;           // why it is not added up, where people might expect it
 };
 
 // What "where" requires of a column in all lines: "kind = 'lamp'".

@@ -76,7 +76,7 @@ std::u16string rfStoredName(std::u16string_view written) {
 }
 
 RFAddend rfAddendCalled(std::u16string_view name) {
-    return rfIsCalledKey(name) ? key : rfIsCalledMeasure(name) ? measure : amount;
+    return rfIsCalledKey(name) ? key : rfIsCalledAmount(name) ? amount : measure;
 }
 
 RFSelectValues::RFSelectValues(RFCatalogue& catalogue, std::u16string_view sql)
@@ -109,7 +109,9 @@ const RFRelation& RFSelectValues::relationOf(int query) {
         scope.result.rows = rfTogether(scope.result.rows, nextLines.rows);
         for (size_t i = 0; i < columns.size(); ++i) {
             RFSelectValue& value = columns[i].value;
-            const RFSelectValue other = i < others.size() ? others[i].value : RFSelectValue();
+            RFSelectValue other = i < others.size() ? others[i].value : RFSelectValue();
+            if (other.addend == measure && rfIsCalledAmount(columns[i].name)) // which is its name here, too
+                other.addend = amount;
             const bool isNew = counted[i].add(other, nextLines);
             const bool addsUp = value.addend == amount || value.addend == sum;
             value.addend = rfEither(value.addend, other.addend);
@@ -364,13 +366,10 @@ void RFSelectValues::writeResult(int select) {
             RFSelectValue value = m_values[size_t(column.value)];
             const std::u16string name = column.name.empty() ? u"" : rfStoredName(column.name);
             const std::optional<RFColumnPlace> place = ownPlace(select, column.value);
-            const bool standsOnce = place && place->table < scope.standOnce.size() && scope.standOnce[place->table];
-            if (value.addend == amount && !value.isProduct && !name.empty())
-                value.addend = rfAddendCalled(name);
-            else if (value.addend == constant && marksRows(node) && rfAddendCalled(name) == amount)
-                value.addend = amount; // "1 as orders" counts them
-            else if (value.addend == measure && standsOnce && !read.isGrouped && rfIsCalledAmount(name))
-                value.addend = amount; // "price as amount"
+            const bool isCount = value.addend == constant && marksRows(node) && !rfIsCalledKey(name); // "1 as orders"
+            const bool isAmount = value.addend == measure && !value.isRepeated && rfIsCalledAmount(name);
+            if (isCount || isAmount) // "hours * rate as amount"
+                value.addend = amount;
             add(rfStoredName(!column.name.empty()        ? column.name
                              : node.kind == Kind::column ? node.name
                                                          : column.text),
