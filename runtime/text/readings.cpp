@@ -53,10 +53,15 @@ std::optional<ShrNumberReadings> readPlainNumber(std::u16string_view text) {
     return hasPoint ? ShrNumberReadings{number, other, {}} : ShrNumberReadings{other, number, {}};
 }
 
+// "$", and "HK$" or "NT$": many countries share a sign, and put their letters before it.
+bool isSignOfCountry(std::u16string_view word) {
+    constexpr size_t kMostLetters = 3;
+    return !word.empty() && word.size() <= kMostLetters + 1 && shrIsCurrencySign(word.back()) &&
+           std::ranges::all_of(word.substr(0, word.size() - 1), [](char16_t c) { return c >= u'A' && c <= u'Z'; });
+}
+
 bool isCurrency(std::u16string_view word, const ShrRegion& region) {
-    if (std::ranges::count(kShrCurrenciesAtHome, word, &ShrCurrencyAtHome::name) > 0)
-        return true;
-    if (word.size() == 1 && shrIsCurrencySign(word[0]))
+    if (isSignOfCountry(word) || std::ranges::count(kShrCurrenciesAtHome, word, &ShrCurrencyAtHome::name) > 0)
         return true;
     return word == region.currencySymbol ||
            (word.size() == 3 && ucurr_getNumericCode(std::u16string(word).c_str()) != 0);

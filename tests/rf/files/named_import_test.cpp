@@ -117,7 +117,7 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.csv", "a,b,\n1,2,50,\n", "line 2 has 3 values, and the first line has 2"},
         {"t.csv", "a\n1\n\n3\n", "1|null|null\nnull|null|null\n3|null|null\n"},
         {"t.csv", "a,b\r\n1,2\r\n\x1a", "1|2|null\n"},
-        {"t.csv", "a,b\n", ""},
+        {"t.csv", "a,b\n", "it has no rows"},
         {"t.csv", "sep=|\na|b\n1;2,3|4\n", "1;2,3|4|null\n"},
         {"t.csv", "Account\n\nFrom;a\n\nx;b;a\n1;2,5;3\n", "3|2,5|null\n"},
         {"t.csv", "a;b\n1;2\na;b\n3;4\n", "1|2|null\n3|4|null\n"},
@@ -298,7 +298,7 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
          "row 1 has several values for a. A select without this column takes the rest"},
         {"t.json", R"([{"a": "\u0000"}])", "row 1 has a text with a zero or half a character"},
         {"t.json", R"([[1]])", "row 1 has no names"},
-        {"t.json", "[]", ""},
+        {"t.json", "[]", "it has no rows"},
     };
     for (const auto& [file, text, rows] : cases)
         EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b, char(30) c"), file, text), rows) << text;
@@ -503,9 +503,9 @@ TEST_F(NamedImport, WhatTheRowsAreIsSaidOrRefused) {
         {"t.json", R"([{"id": 1, "title": "Phone", "variants": [{"sku": "s1"}, {"sku": "s2"}]}])",
          refusal + "the outermost" + way + byName}, // it would be there twice, without its id
         // An answer without rows
-        {"t.json", R"({"products": [], "title": "Page 1"})", ""},
-        {"t.json", R"({"data": null, "title": "Page 1"})", ""},
-        {"t.xml", "<answer><title>Page 1</title><products/></answer>", ""},
+        {"t.json", R"({"products": [], "title": "Page 1"})", "it has no rows"},
+        {"t.json", R"({"data": null, "title": "Page 1"})", "it has no rows"},
+        {"t.xml", "<answer><title>Page 1</title><products/></answer>", "it has no rows"},
         {"t.json", R"([{"id": 1, "title": "Phone", "products": []}])", "1|Phone|null\n"}, // a set without parts
         {"t.json", R"([{"sku": "s1", "title": "Phone", "product": null}])", "null|Phone|s1\n"},
     };
@@ -531,7 +531,7 @@ TEST_F(NamedImport, TheEntriesOfABankAreItsRows) {
     EXPECT_EQ(import(entries, "t.xml", day(entry)), "null|5|2026-03-02\n");
     EXPECT_EQ(import(entries, "t.xml", day(entry + "</Stmt><Stmt><Id>8</Id>" + entry)),
               "null|5|2026-03-02\nnull|5|2026-03-02\n");
-    EXPECT_EQ(import(entries, "t.xml", day("")), "");
+    EXPECT_EQ(import(entries, "t.xml", day("")), "it has no rows");
     EXPECT_EQ(import(tableOf(u"decimal(2) Amt, date Dt"), "t.xml", day("")), "9|2026-03-01\n8|2026-03-02\n");
 }
 

@@ -20,9 +20,11 @@ bool RFAmountSigns::findSources(RFImportTarget& target) const {
         const std::u16string heading = rfPlainName(text), beside = rfPlainName(text.substr(0, equals));
         for (size_t other = 0; other < m_rows.names.size() && !text.empty(); ++other)
             if (const std::u16string name = rfPlainName(m_rows.names[other]); name == heading && target.isNumber)
-                target.sources.push_back({other, {}, isTaken});
+                target.sources.push_back({Source::Kind::amount, other, {}, isTaken});
             else if (equals < text.size() && name == beside)
-                target.sources.push_back({other, text.substr(equals + 1), isTaken});
+                target.sources.push_back({Source::Kind::wordBeside, other, text.substr(equals + 1), isTaken});
+        if (target.sources.size() == known && target.isNumber && rfTellsSideBehind(text))
+            target.sources.push_back({Source::Kind::wordBehind, target.field, text, isTaken});
         if (target.sources.size() == known && !text.empty() && target.isNumber)
             return false;
     }
@@ -36,6 +38,8 @@ bool RFAmountSigns::tellsSides(size_t side, size_t amount) {
     if (words.hasWords || !rfTellsSide(m_rows.names[side], m_rows.trimmed(side), words.hasTaken && words.hasGiven))
         return false;
     bool hasOwnSigns = true, hasGiven = false;
+    if (const ByWord& all = signsBeside(amount, side); !words.hasTaken && all.contains(u"") && all.at(u"").plain > 0)
+        return false; // where nothing stands, it may have gone out
     for (const auto& [word, signs] : signsBeside(amount, side))
         if (const std::optional<bool> isTaken = rfIsTaken(word)) {
             hasOwnSigns &= (*isTaken ? signs.withSign : signs.plain) == 0;
@@ -71,7 +75,8 @@ bool RFAmountSigns::hasOpposite(size_t field) const {
 
 bool RFAmountSigns::isLeftOutBeside(const RFImportTarget& target) const {
     const auto isIt = [this](const Source& source) {
-        return source.isTaken && !source.word.empty() && rfIsAsSaid(m_rows.trimmed(source.field), source.word);
+        return source.isTaken && source.kind == Source::Kind::wordBeside &&
+               rfIsAsSaid(m_rows.trimmed(source.field), source.word);
     };
     return !target.isNumber && std::ranges::any_of(target.sources, isIt);
 }
@@ -79,7 +84,7 @@ bool RFAmountSigns::isLeftOutBeside(const RFImportTarget& target) const {
 std::u16string_view RFAmountSigns::textOf(const RFImportTarget& target) const {
     std::u16string_view text = m_rows.trimmed(target.field);
     for (const Source& source : target.sources)
-        if (text.empty() && source.word.empty())
+        if (text.empty() && source.isAmount())
             text = m_rows.trimmed(source.field);
     return text;
 }
@@ -94,9 +99,11 @@ RFAmountSigns::Amount RFAmountSigns::find(const RFImportTarget& target) {
         amount.sign = signOfTaken(amount.field, *side);
     std::optional<size_t> unknown; // its word is not among those that the select has
     bool isKnown = false;
-    for (const auto& [field, word, isTaken] : target.sources) {
+    for (const auto& [kind, field, word, isTaken] : target.sources) {
         const std::u16string_view text = m_rows.trimmed(field);
-        if (word.empty() && hasAmount(field)) {
+        if (kind == Source::Kind::wordBehind) {
+            amount.sign = signByWordBehind(field, word, isTaken);
+        } else if (kind == Source::Kind::amount && hasAmount(field)) {
             if (hasAmount(amount.field)) {
                 amount.obstacle =
                     (u" has two amounts: " + std::u16string(m_rows.trimmed(amount.field)) + u" and ").append(text);
@@ -104,10 +111,10 @@ RFAmountSigns::Amount RFAmountSigns::find(const RFImportTarget& target) {
                 return amount;
             }
             amount = {field, isTaken ? signOfTaken(field, field) : 0};
-        } else if (!word.empty() && rfIsAsSaid(text, word)) {
+        } else if (kind == Source::Kind::wordBeside && rfIsAsSaid(text, word)) {
             isKnown = true;
             amount.sign = isTaken ? signOfTaken(amount.field, field) : 0;
-        } else if (!word.empty() && !(text.empty() && isTaken)) { // beside "Debit" it may be blank
+        } else if (kind == Source::Kind::wordBeside && !(text.empty() && isTaken)) { // beside "Debit" it may be blank
             unknown = field;
         }
     }
@@ -122,7 +129,7 @@ RFAmountSigns::Amount RFAmountSigns::find(const RFImportTarget& target) {
 // A statement of a credit card may count what one owes: all that was paid in has a minus, and nothing that went out.
 bool RFAmountSigns::tellsDebts(const RFImportTarget& target) {
     const auto signsOf = [this](size_t field) { return signsBeside(field, field).at(u""); };
-    const auto isOut = [](const Source& source) { return source.isTaken && source.word.empty(); };
+    const auto isOut = [](const Source& source) { return source.isTaken && source.isAmount(); };
     const auto out = std::ranges::find_if(target.sources, isOut);
     return out != target.sources.end() && signsOf(target.field).plain == 0 && signsOf(out->field).withSign == 0 &&
            signsOf(out->field).plain > 0;
@@ -143,15 +150,20 @@ void RFAmountSigns::refuseWord(Amount& amount, const RFImportTarget& target, siz
     amount.answer = more.name();
 }
 
+// "200.00CR" was paid in where the others have nothing behind them, or the other way round.
+int RFAmountSigns::signByWordBehind(size_t amount, std::u16string_view word, bool isTaken) {
+    const std::u16string_view known = rfSideBehind(m_rows.trimmed(amount)).word;
+    if (known.empty())
+        return isTaken ? 0 : signOfTaken(amount, amount);
+    return isTaken && ShrEqualsIgnoringCase(known, word) ? -1 : 0;
+}
+
 // "-5.00" and "5.00CR" say themselves what they are, but for a payment that was cancelled: it has a minus where most
 // others have none.
 int RFAmountSigns::signOfTaken(size_t amount, size_t side) {
     const std::u16string text(m_rows.trimmed(amount));
-    if (!rfHasSign(text)) {
-        std::u16string number = text;
-        rfTakeSideOfBook(number);
-        return number == text && isNotZero(text) ? -1 : 0;
-    }
+    if (!rfHasSign(text))
+        return rfIsBareAmount(text) ? -1 : 0;
     const ByWord& all = signsBeside(amount, side);
     const auto signs = all.find(side == amount ? u"" : shrFolded(m_rows.trimmed(side)));
     return signs != all.end() && signs->second.plain > signs->second.withSign ? 1 : 0;

@@ -6,12 +6,14 @@
 
 // A field that fills a column.
 struct RFImportTarget {
-    // Another field that the select names for it: the amount itself may be there, or a word for its side. Beside a text
-    // or a day, the word says that the line is no row.
+    // What the select names for it besides: another field that may have the amount, or a word for its side, in another
+    // field or behind the amount itself. Beside a text or a day, the word says that the line is no row.
     struct Source {
+        enum class Kind : uint8_t { amount, wordBeside, wordBehind } kind;
         size_t field;
-        std::u16string word;
+        std::u16string word; // blank, too
         bool isTaken;
+        bool isAmount() const { return kind == Kind::amount; }
     };
     size_t field;
     int column;
@@ -56,6 +58,7 @@ private:
     using ByWord = std::map<std::u16string, Signs>; // beside them
     const ByWord& signsBeside(size_t amount, size_t side);
     int signOfTaken(size_t amount, size_t side);
+    int signByWordBehind(size_t amount, std::u16string_view word, bool isTaken);
     bool tellsDebts(const RFImportTarget& target);
     bool hasAmount(size_t field) const;
     void refuseWord(Amount& amount, const RFImportTarget& target, size_t side) const;

@@ -230,21 +230,30 @@ static bool isAmountOfMoney(std::u16string_view text) {
            (sign != text.npos && (cents == u"-" || (cents.size() == kCents && std::ranges::all_of(cents, ShrIsDigit))));
 }
 
-bool rfTakeSideOfBook(std::u16string& text) {
-    constexpr std::pair<std::u16string_view, bool> kEndings[] = {{u"CR", false}, {u"DR", true}, {u"DB", true},
-                                                                 {u"H", false},  {u"S", true},  {u"+", false}};
+static constexpr std::pair<std::u16string_view, bool> kBehind[] = {{u"CR", false}, {u"DR", true}, {u"DB", true},
+                                                                   {u"H", false},  {u"S", true},  {u"+", false}};
+
+bool rfTellsSideBehind(std::u16string_view word) {
+    return std::ranges::any_of(kBehind, [&](const auto& known) { return ShrEqualsIgnoringCase(known.first, word); });
+}
+
+RFSideBehind rfSideBehind(std::u16string_view text) {
     constexpr std::u16string_view kUnits = u"DB H S"; // decibels, hours, seconds and sizes of shirts
     const std::u16string_view whole = ShrTrim(text);
-    for (const auto& [side, isTaken] : kEndings) {
-        const std::u16string_view amount = whole.substr(0, whole.size() - std::min(side.size(), whole.size()));
-        if (amount.empty() || !ShrEqualsIgnoringCase(whole.substr(amount.size()), side) ||
+    for (const auto& [side, isTaken] : kBehind) {
+        const std::u16string_view amount = whole.substr(0, whole.size() - std::min(side.size(), whole.size())),
+                                  word = whole.substr(amount.size());
+        if (amount.empty() || !ShrEqualsIgnoringCase(word, side) ||
             !(ShrIsDigit(amount.back()) || ShrIsBlank(amount.back()))) // "10 EUROS"
             continue;
-        if (rfHasSign(amount) ||
-            (kUnits.find(side) != kUnits.npos && (!whole.ends_with(side) || !isAmountOfMoney(ShrTrim(amount)))))
-            return false;
-        text = (isTaken ? u"-" : u"") + std::u16string(ShrTrim(amount));
-        return true;
+        const bool isClear = !rfHasSign(amount) &&
+                             (kUnits.find(side) == kUnits.npos || (word == side && isAmountOfMoney(ShrTrim(amount))));
+        return {ShrTrim(amount), word, isTaken, isClear};
     }
-    return true;
+    return {text};
+}
+
+bool rfIsBareAmount(std::u16string_view text) {
+    return !rfHasSign(text) && rfSideBehind(text).word.empty() &&
+           shrWithPlainSigns(text).find_first_of(u"123456789") != std::u16string::npos;
 }

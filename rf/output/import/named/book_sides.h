@@ -45,5 +45,14 @@ bool rfNamesWords(std::u16string_view heading, std::span<const std::u16string> w
 // A minus behind a comma or a point stands for no cents: "500,-".
 bool rfHasSign(std::u16string_view amount);
 
-// "12.50 DR", "12,50 S" and "12,50+" become numbers with a sign. False when they have one of their own, too.
-bool rfTakeSideOfBook(std::u16string& amount);
+// "12.50 DR", "12,50 S" and "12,50+": a word that tells the side stands behind the amount.
+struct RFSideBehind {
+    std::u16string_view amount, word = {}; // none where nothing tells it
+    bool isTaken = false;
+    bool isClear = true; // else the amount has a sign, too, or the word may be a unit
+};
+RFSideBehind rfSideBehind(std::u16string_view amount);
+// Neither has it a sign, nor is it 0.
+bool rfIsBareAmount(std::u16string_view text);
+// Whether the word can stand there, whatever the amount.
+bool rfTellsSideBehind(std::u16string_view word);

@@ -15,9 +15,10 @@ ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, con
     const auto isWord = [](char16_t c) { return ShrIsAlphabetic(c) || ShrIsDigit(c); };
     if (!isWhole && std::ranges::count(text, u'-') == 1 && std::ranges::none_of(text, isWord))
         return {.withPoint = u"0", .withComma = u"0"}; // "- €", as spreadsheets show it
-    std::u16string amount(text);
-    if (!rfTakeSideOfBook(amount))
+    const RFSideBehind side = rfSideBehind(text);
+    if (!side.isClear)
         return {};
+    std::u16string amount = (side.isTaken ? u"-" : u"") + std::u16string(side.amount);
     if (amount.starts_with(u"+ ")) // "+ $100.00"
         amount = ShrTrim(std::u16string_view(amount).substr(1));
     ShrNumberReadings readings = shrReadNumberInAnyWay(amount, region);
@@ -138,6 +139,10 @@ void RFFieldFacts::look(Values& seen, const RFNamedValue& value, const RFFileFie
         seen.hasWords |= (text.size() > 1 && text[0] == u'0' && ShrIsDigit(text[1])) || !(isNumber || text.empty());
         if (isNumber)
             seen.see(number);
+        seen.hasBareNumbers = seen.hasBareNumbers || (isNumber && std::ranges::none_of(text, [](char16_t c) {
+                                                          return ShrIsAlphabetic(c) || shrIsCurrencySign(c);
+                                                      }));
+        seen.hasBareAmounts = seen.hasBareAmounts || (isNumber && rfIsBareAmount(text));
         if (isNumber && !seen.hasLargeNumbers && text.find(u'%') == text.npos)
             seen.hasLargeNumbers = sizeOf(number.withPoint ? *number.withPoint : *number.withComma) > 1;
     } else if (isText && rfIsDateTime(target.type)) {

@@ -47,6 +47,8 @@ public:
         bool hasWords = false;
         bool isOther = false;         // neither numbers nor days, nor zones: it tells nothing of these
         bool hasShortDays = false;    // "Jan 5", so "Jan 26" beside it is a day, too, and no month of 2026
+        bool hasBareAmounts = false;  // neither with a sign nor with a word for their side
+        bool hasBareNumbers = false;  // without a word or a currency
         bool hasMilliseconds = false; // its moments are no seconds: they would be thousands of years away
     };
     const Values& of(size_t field);

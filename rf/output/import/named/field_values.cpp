@@ -36,9 +36,11 @@ constexpr RFGuess kWord = {true, kTextOrNothing},                               
                   kOrder = {false, u", as your region writes it, and not "}, // 03/02/2026
     kOfColumn = {false, u", as its column has it. Other columns have days or numbers in another way"},
                   kClock = {false, u": the column keeps no time of day"},
-                  kNoDay = {false, u"no day yet, as beside it"},                                 // Pending
-    kZero = {false, u". Leave the field empty where there is no amount"},                        // -
-    kPercent = {false, u", and not "},                                                           // 19%
+                  kNoDay = {false, u"no day yet, as beside it"},              // Pending
+    kZero = {false, u". Leave the field empty where there is no amount"},     // -
+    kSideOfSome = {true, u", with the sign of those that have no such word"}, // 5.00CR below 7.00
+    kCurrencyOfSome = {true, u" like those without a currency. If they are in the same one: "},
+                  kPercent = {false, u", and not "},                                             // 19%
     kShortened = {true, u"a long number that a spreadsheet has shortened: save all its digits"}, // 4.00638E+12
     kNumberOfNobody = {true, u", and not ", u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"},
                   kTooFine = {true, u", as files with commas have it, and not ", // 1.250 as money
@@ -121,7 +123,7 @@ bool RFFieldValues::put(const RFImportTarget& target, const RFAmountSigns::Amoun
     if (!m_rows.hasPlainNumbers && m_type != RFValueType::number && m_type != RFValueType::real && isShortened(text))
         guess(kShortened, text);
     if (target.isNumber && (rfIsNumeric(m_type) || std::ranges::any_of(text, ShrIsDigit))) // "-" is a text
-        return putNumber(amount.sign, text);
+        return putNumber(target, amount.sign, text);
     constexpr size_t kPlainDay = 10; // "2026-01-31"
     const bool isDay = m_type == RFValueType::date || m_type == RFValueType::datetime
                            ? !RFValue::parse(text, m_type) || (m_type == RFValueType::date && text.size() > kPlainDay)
@@ -151,7 +153,7 @@ bool RFFieldValues::isSaidBeside() {
     return false;
 }
 
-bool RFFieldValues::putNumber(int sign, std::u16string_view text) {
+bool RFFieldValues::putNumber(const RFImportTarget& target, int sign, std::u16string_view text) {
     const bool isCode = text.size() > 1 && text[0] == u'0' && ShrIsDigit(text[1]);
     if (isCode && m_columns.untyped.has(m_report, m_column))
         return m_items.refuse(m_column, text,
@@ -164,7 +166,36 @@ bool RFFieldValues::putNumber(int sign, std::u16string_view text) {
         reading.plain = u'-' + reading.plain;
     else if (sign > 0 && reading.plain.starts_with(u'-'))
         reading.plain.erase(0, 1);
+    if (!isPlain)
+        askForSide(target, text, reading.plain);
     return putReading(text, reading);
+}
+
+// Of a credit card, what was paid in has CR, and what was bought has nothing. Both would have the same sign.
+void RFFieldValues::askForSide(const RFImportTarget& target, std::u16string_view text, const std::u16string& number) {
+    const RFSideBehind side = rfSideBehind(text);
+    const auto isSaid = [](const RFImportTarget::Source& source) {
+        return source.kind == RFImportTarget::Source::Kind::wordBehind;
+    };
+    if (side.word.empty() || side.word == u"+" || side.isTaken || !side.isClear ||
+        !m_facts.of(m_field).hasBareAmounts || (m_said && m_said->isRight) ||
+        std::ranges::any_of(target.sources, isSaid))
+        return;
+    const std::u16string word(side.word);
+    guess(kSideOfSome, text, number,
+          u". If the others went out: " + selectWith({{word, false}}) + u". If " + word + u" went out: " +
+              selectWith({{word, true}}) + u". If it is right as it stands: " + selectWith({}));
+}
+
+// The name that answers, with one part more; or that says that all is right.
+std::u16string RFFieldValues::selectWith(const std::optional<RFSelectAnswer::Part>& part) const {
+    const std::u16string& heading = m_rows.names[m_field];
+    RFSelectAnswer answer = m_said.value_or(RFSelectAnswer{
+        .field = ShrTrim(heading).empty() ? rfStoredName(m_items.table().columns[size_t(m_column)]) : heading});
+    answer.isRight |= !part;
+    if (part)
+        answer.parts.push_back(*part);
+    return rfSelectAs(m_report, {{m_column, answer.name()}});
 }
 
 // SQLite keeps days as texts, and its functions read 2026-01-31 alone. 1/01/2026 may be an invoice, unless the
@@ -297,6 +328,8 @@ RFFieldValues::Reading RFFieldValues::readAmount(std::u16string_view text) {
         const bool isOwn = std::ranges::any_of(shrCurrencyNames(m_region), isIt);
         if (const std::u16string other = otherUnit(isOwn ? m_region.currencySymbol : readings.currency); !other.empty())
             return {{}, u"the amounts above it are in " + other};
+        if (!isOwn && m_facts.of(m_field).hasBareNumbers && !(m_said && m_said->isRight))
+            guess(kCurrencyOfSome, text, readings.withPoint.value_or(readings.withComma.value_or(u"")), selectWith({}));
     }
     if (!readings.withPoint && !readings.withComma)
         return readWithUnit(text);
@@ -351,13 +384,8 @@ RFFieldValues::Reading RFFieldValues::readWithUnit(std::u16string_view text) {
     if (unit.empty() || !std::ranges::all_of(unit, ShrIsAlphabetic) || (!readings.withPoint && !readings.withComma) ||
         ShrParseValue(text, m_type, m_region))
         return {std::u16string(text)};
-    RFSelectAnswer answer = m_said.value_or(RFSelectAnswer{.field = m_rows.names[m_field]});
-    if (!answer.isRight) {
-        answer.isRight = true;
-        return {{},
-                u"a number with \"" + unit + u"\" behind it. If it is " + number + u": " +
-                    rfSelectAs(m_report, {{m_column, answer.name()}})};
-    }
+    if (!m_said || !m_said->isRight)
+        return {{}, u"a number with \"" + unit + u"\" behind it. If it is " + number + u": " + selectWith({})};
     const std::u16string other = otherUnit(unit);
     return other.empty() ? readAmount(number) : Reading{{}, u"the numbers above it are in " + other};
 }

@@ -45,8 +45,10 @@ private:
     Reading readNumber(std::u16string_view text);
     Reading readWithUnit(std::u16string_view text);
     std::u16string otherUnit(const std::u16string& unit); // that stands above it, if any
+    void askForSide(const RFImportTarget& target, std::u16string_view text, const std::u16string& number);
+    std::u16string selectWith(const std::optional<RFSelectAnswer::Part>& part) const;
     std::u16string readMoment(std::u16string_view count);
-    bool putNumber(int sign, std::u16string_view text);
+    bool putNumber(const RFImportTarget& target, int sign, std::u16string_view text);
     bool putReading(std::u16string_view text, const Reading& reading);
     [[noreturn]] void refuseSeveral() const;
 

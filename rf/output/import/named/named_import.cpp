@@ -122,6 +122,9 @@ public:
                                        m_otherLines.misfit() + u", and no line has a value that fits there");
         m_questions->finish(m_format == RFFileFormat::text, m_strangers);
         m_questions->ask(m_doubts, !failure);
+        if (!failure && count == 0 && !m_isLeftOutAsSaid) // else the shop was closed
+            failure = RFUnreadableFile(RF_IMPORT_NO_ROWS,
+                                       m_leftOut.empty() ? u"it has no rows" : u"none of its lines is taken for a row");
         m_items.finish();
         // An update would save the rest of a row whose value was refused.
         if (const int row = m_items.table().primary.FindRowById(m_unfinishedRow); row >= 0)
@@ -187,7 +190,7 @@ private:
             const RFFileField field = {target.isNumber ? RFValueType::number : typeOf(target.column),
                                        m_items.digitsKept(target.column)};
             for (const Target::Source& source : target.sources)
-                if (source.word.empty())
+                if (source.isAmount())
                     m_facts.fields[source.field] = field;
             m_facts.fields[target.field] = {field.type, field.digitsKept, target.column,
                                             target.said.value_or(RFSelectAnswer())};
@@ -272,6 +275,7 @@ private:
             if ((target.said && target.said->leavesOut(text) && !m_signs.hasOpposite(target.field)) ||
                 m_signs.isLeftOutBeside(target)) {
                 m_questions->addLeftOut(!text.empty());
+                m_isLeftOutAsSaid = true;
                 return true;
             }
         }
@@ -291,7 +295,7 @@ private:
                                            : whole)
                     .push_back({target.field, target.column, m_rows.names[target.field], target.said});
             for (const Target::Source& source : target.sources)
-                if (source.word.empty())
+                if (source.isAmount())
                     fields.sides |= RFFileAmounts::bitOf(target.field) | RFFileAmounts::bitOf(source.field);
         }
         fields.areWhole = fields.numbers.empty();
@@ -557,6 +561,7 @@ private:
     const RFIsOfNumbers m_isOfNumbers = [this](int column) {
         return rfIsNumeric(typeOf(column)) || m_columns.untyped.has(m_report, column);
     };
+    bool m_isLeftOutAsSaid = false;        // some line, by the select
     std::vector<std::u16string> m_leftOut; // places of lines that are no rows
     RFAmountSigns m_signs{m_rows, m_facts};
     RFOtherLines m_otherLines{m_rows, m_items, m_facts, m_values};

@@ -35,7 +35,8 @@ bool RFOtherLines::isHeading() const {
     std::set<std::u16string_view> words; // "unknown" may stand in several fields of a record
     for (size_t field = 0; field < m_facts.fields.size(); ++field)
         if (const std::u16string_view text = m_rows.trimmed(field);
-            isForValues(field) && !text.empty() && (!isMisfit(field) || !words.insert(text).second))
+            isForValues(field) && !text.empty() &&
+            (!isMisfit(field) || std::ranges::any_of(text, ShrIsDigit) || !words.insert(text).second))
             return false;
     return words.size() >= kFewest;
 }

@@ -11,6 +11,8 @@
 //     day as "Day +saved"                       they are saved once more
 //     amount as "Paid in -Paid out"             the amounts have two fields
 //     amount as "Amount +Kind=IN -Kind=OUT"     beside OUT they went out, and another word is refused
+//     amount as "Amount +CR"                    what has CR behind it came in, and what has nothing went out
+//     amount as "Amount +Kind=CR -Kind="        the same in another field
 //     amount as "Amount +"                      they are right as they stand
 #pragma once
 

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <ranges>
 
 static constexpr size_t kFewestRows = 3; // in two of them, words or blanks may take turns by chance
 
@@ -35,13 +36,15 @@ void RFFileQuestions::askForLeftOut(Asked& asked) const {
     }
 }
 
-// ". Where OUT went out: select ...", with the numbers of such words, from 1.
+// ". Where OUT went out: select ...", with the numbers of such words, from 1, and 0 for none.
 std::u16string RFFileQuestions::selectSides(size_t amount, size_t side, const std::set<size_t>& out) const {
     const std::u16string& heading = m_fields.leftOut[side].name;
     const std::vector<std::u16string>& words = m_leftOut[side].words;
     std::vector<RFSelectAnswer::Part> parts;
     for (size_t word = 0; word < words.size(); ++word)
         parts.push_back({heading + u'=' + words[word], out.contains(word + 1)});
+    if (out.contains(0))
+        parts.push_back({heading + u'=', true});
     const std::u16string answer = heading.empty() ? u"" : select(m_fields.numbers[amount], parts);
     return answer.empty() ? u"" : u". Where " + words[0] + (out.contains(1) ? u" went out: " : u" came in: ") + answer;
 }
@@ -134,7 +137,12 @@ bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts
             if (byRow[row] != 0 && goesOut(words[byRow[row] - 1]))
                 wrong += units > 0 ? 1 : -1;
         }
-    if (wrong > 0 || areKnown || hasSigns(amount) || !haveWords)
+    const auto isRefund = [&](const std::u16string& word) { // "CR" where bought things have nothing
+        return (areNamed || word.size() > 1) && (rfNamesRefund(word) || rfMayGoOut(word) == false);
+    };
+    if (wrong == 0 && !haveWords && !hasSigns(amount))
+        return std::ranges::all_of(words, isRefund);
+    if (wrong > 0 || areKnown || hasSigns(amount))
         return wrong > 0;
     if (words.size() == 1)
         return areNamed || (!course.against.empty() && m_first && isDay(*m_first));
@@ -159,7 +167,12 @@ void RFFileQuestions::askForSide(RFImportDoubts& doubts, size_t amount, size_t s
     for (size_t word = 0; word < words.size(); ++word)
         (rfMayGoOut(words[word]) == true ? out : others).insert(word + 1);
     std::u16string ways = selectSides(amount, side, out);
-    if (out.empty()) { // only the user knows
+    const auto isBare = [&](size_t row) {
+        return m_leftOut[side].byRow[row] == 0 && m_amounts.amountAt(row, amount) != 0;
+    };
+    if (out.empty() && std::ranges::any_of(std::views::iota(size_t(0), m_amounts.rows()), isBare)) {
+        ways = selectSides(amount, side, {0}) + selectSides(amount, side, others);
+    } else if (out.empty()) { // only the user knows
         others.erase(1);
         ways = selectSides(amount, side, {1}) + selectSides(amount, side, others);
     }
