@@ -198,6 +198,39 @@ LETTERS = {
 }
 
 
+# What these programs write into the RTF themselves, by hand.
+HEAD = r"{\rtf1\ansi\deff0{\fonttbl{\f0 Arial;}}\paperw11906\paperh16838\margl1440\margr1440\margt1440\margb1440 "
+ROW = r"\trowd\trgaph100\cellx4000\cellx8000\pard\intbl Chair\cell 9.00\cell\row "
+
+
+def listed(number, list_id):
+    level = r"{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}}"
+    return rf"{{\list\listtemplateid{number}{level}\listid{list_id}}}", rf"{{\listoverride\listid{list_id}\listoverridecount0\ls{number}}}"
+
+
+LISTS = list(zip(listed(1, 1209297301), listed(2, 1954746191)))
+ITEM = r"\pard\fi-400\li400\ls{} item\par "
+WRITTEN = {
+    "table_in_the_margin": r"\pard Before\par\trowd\trgaph108\trleft-900\cellx3000\cellx9000\pard\intbl One\cell Two\cell\row\pard After\par",
+    "rows_without_rims": r"\pard Before\par " + ROW * 40 + r"\pard After\par",
+    "tables_in_cells": r"\trowd\cellx8000\pard\intbl\itap2 One\nestcell{\nonesttables\par}Two\nestcell{\nonesttables\par}"
+                       r"{\*\nesttableprops\trowd\cellx2000\cellx4000\nestrow}\pard\intbl\cell\row\pard After\par",
+    "cells_joined_across": r"\trowd\clmgf\cellx1000\clmrg\cellx4000\pard\intbl One two three four\cell\cell\row\pard After\par",
+    "spaces_at_the_end_of_a_page": r"\pard\sa500 " + r"Line\par " * 60,
+    "space_above_a_new_page": r"One\par\page\pard\sb600 Two\par",
+    "last_line_with_its_spacing": r"\pard\sl480\slmult1 " + r"Line\par " * 60,
+    "larger_of_two_spaces": r"\htmautsp " + r"\pard\sb300\sa300 Point\par " * 10,
+    "silent_paragraphs": r"{\stylesheet{\sa400 Normal;}{\s1\sbasedon0 Plain;}{\s2\tqc\tx2000 Head;}}\pard\plain\s1 One\par Two\par\pard\plain\s2\tqc\tx5000\tab Middle\par",
+    "lists_with_large_numbers": rf"{{\*\listtable{''.join(LISTS[0])}}}{{\*\listoverridetable{''.join(LISTS[1])}}}" + ITEM.format(1) * 3 + ITEM.format(2) * 2,
+    "old_numbering_without_a_group": r"\pard One\par\pard\pn\pnlvlblt Two\par\pard Three\par",
+    "old_link": r'See {\field{\*\fldinst HYPERLINK "http://a.b"}{\fldrslt \*\cs5{here}}} now\par',
+    "page_number_in_a_frame": r"{\footer\pard\pvpara\phmrg\posxc\posy0{\field{\*\fldinst PAGE}{\fldrslt 1}}\par\pard Foot\par}One\par",
+    "broken_line_that_is_stretched": r"\expshrtn\pard\qj One two three four five six seven\line eight\par",
+    "tab_in_the_margin": r"\pard\tqr\tx10000\tab Right\par",
+    "picture_in_wide_lines": r"\pard\sl480\slmult1{\pict\pngblip\picwgoal3000\pichgoal3000 " + png().hex() + r"}\par\pard After\par",
+}
+
+
 def words_of(pdf):
     """Each word with its page, the left edge and the middle of its height, and how much it differs from its ground."""
     text = run("pdftotext", "-bbox", pdf, "-").stdout
@@ -259,12 +292,16 @@ class Letters(unittest.TestCase):
         keep = os.environ.get("LETTERS_KEEP")
         with tempfile.TemporaryDirectory() as scratch:
             os.chdir(keep or scratch)
-            names = CHOSEN or list(LETTERS)
+            names = CHOSEN or [*LETTERS, *WRITTEN]
             for folder in ("made", "theirs", "ours"):
                 Path(folder).mkdir(exist_ok=True)
-            for name in names:
+            made = [name for name in names if name in LETTERS]
+            for name in made:
                 Path(f"made/{name}.fodt").write_text(LETTERS[name].fodt(), encoding="utf-8")
-            convert("rtf", [f"made/{name}.fodt" for name in names], "made")
+            if made:
+                convert("rtf", [f"made/{name}.fodt" for name in made], "made")
+            for name in set(names) - set(made):
+                Path(f"made/{name}.rtf").write_text(HEAD + WRITTEN[name] + "}")
             convert("pdf", [f"made/{name}.rtf" for name in names], "theirs")
             for name in names:
                 with self.subTest(name):

@@ -78,6 +78,8 @@ QByteArray bordersOf(CVBorderSides sides) {
     return style;
 }
 
+QByteArray htmlOf(const std::vector<CVRichBlock>& blocks);
+
 QByteArray htmlOfRow(const CVRichBlock& row) {
     QByteArray html = "<tr>";
     int left = row.left;
@@ -86,27 +88,27 @@ QByteArray htmlOfRow(const CVRichBlock& row) {
                 styleAttribute(";vertical-align:top" + points("width", cell.right - left) + bordersOf(cell.borders) +
                                colored("border-color", cell.borderColor) + colored("background-color", cell.ground)) +
                 '>';
-        for (const CVParagraph& paragraph : cell.paragraphs)
-            html += htmlOf(paragraph);
-        html += "</td>";
+        html += htmlOf(cell.blocks) + "</td>";
         left = cell.right;
     }
     return html + "</tr>";
 }
 
-} // namespace
-
-std::u16string CVRichText::html() const {
-    QByteArray html = "<div >";
+QByteArray htmlOf(const std::vector<CVRichBlock>& blocks) {
+    QByteArray html;
     bool isInTable = false;
     for (const CVRichBlock& block : blocks) {
         if (const bool isRow = !block.cells.empty() && !block.frame; std::exchange(isInTable, isRow) != isRow)
             html += isRow ? "<table style=\"border-collapse:collapse\">" : "</table>";
-        if (block.frame)
-            for (const CVParagraph& paragraph : block.cells.front().paragraphs)
-                html += htmlOf(paragraph);
-        else
-            html += isInTable ? htmlOfRow(block) : htmlOf(block.paragraph);
+        html += block.frame ? htmlOf(block.cells.front().blocks)
+                : isInTable ? htmlOfRow(block)
+                            : htmlOf(block.paragraph);
     }
-    return QString::fromUtf8(html + (isInTable ? "</table></div>" : "</div>")).toStdU16String();
+    return html + (isInTable ? "</table>" : "");
+}
+
+} // namespace
+
+std::u16string CVRichText::html() const {
+    return QString::fromUtf8("<div >" + htmlOf(blocks) + "</div>").toStdU16String();
 }

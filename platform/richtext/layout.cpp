@@ -1,8 +1,8 @@
 #include "platform/richtext/layout.h"
 
+#include "platform/richtext/block_setter.h"
 #include "platform/richtext/newspaper_columns.h"
-#include "platform/richtext/paragraph_setter.h"
-#include "platform/richtext/table_setter.h"
+#include "platform/richtext/pages.h"
 
 #include <algorithm>
 #include <cmath>
@@ -46,70 +46,6 @@ double endOf(std::span<const CVHangingPicture> pictures) {
     return end;
 }
 
-void rememberPlaces(std::vector<Line>& lines) {
-    for (Line& line : lines) {
-        line.topInOnePiece = line.top;
-        line.heightInOnePiece = line.height;
-        std::ranges::for_each(line.cells, rememberPlaces);
-    }
-}
-
-void restorePlaces(std::vector<Line>& lines) {
-    for (Line& line : lines) {
-        line.top = line.topInOnePiece;
-        if (line.cells.empty())
-            line.height = line.heightInOnePiece;
-        else
-            cvSetRowHeight(line, line.heightInOnePiece);
-        std::ranges::for_each(line.cells, restorePlaces);
-    }
-}
-
-struct Broken {
-    double shift, pageEnd; // by how much the end has moved down; of the page on which the last line begins
-};
-
-// The height of a line and of those that must stay on its page. If no page can hold them, that of the line alone.
-double heightOfGroup(std::span<const Line> lines, int pageHeight) {
-    double height = lines.front().height;
-    for (size_t i = 0; i + 1 < lines.size() && lines[i].staysWithNext && !lines[i + 1].startsPage; ++i) {
-        height = lines[i + 1].topInOnePiece + lines[i + 1].height - lines.front().topInOnePiece;
-        if (height > pageHeight)
-            return lines.front().height;
-    }
-    return height;
-}
-
-Broken breakLines(std::vector<Line>& lines, double pageEnd, int pageHeight, double spare) {
-    double shift = 0;
-    size_t frames = 0; // before the next line, with which they go
-    for (Line& line : lines) {
-        if (line.isFrame) {
-            ++frames;
-            continue;
-        }
-        line.top += shift;
-        if (line.top >= pageEnd)
-            pageEnd += (std::floor((line.top - pageEnd) / pageHeight) + 1) * pageHeight;
-        const double height = heightOfGroup(std::span(lines).subspan(size_t(&line - lines.data())), pageHeight);
-        const bool isCut = line.top + height > pageEnd + spare && height <= pageHeight;
-        if (isCut || (line.startsPage && &line != lines.data() && line.top > pageEnd - pageHeight))
-            shift += pageEnd - std::exchange(line.top, pageEnd);
-        else if (line.cells.empty() && line.top + line.height > pageEnd && line.height <= pageHeight)
-            line.height = pageEnd - line.top; // or it would be seen on the next page, too
-        for (; frames > 0; --frames)
-            (&line)[-std::ptrdiff_t(frames)].top += line.top - line.topInOnePiece;
-        if (line.height <= pageHeight || line.cells.empty())
-            continue;
-        double growth = 0;
-        for (std::vector<Line>& cell : line.cells)
-            growth = std::max(growth, breakLines(cell, pageEnd - line.top, pageHeight, spare).shift);
-        cvSetRowHeight(line, line.height + growth);
-        shift += growth;
-    }
-    return {shift, pageEnd};
-}
-
 // With the top of each in the whole text; a row comes before the lines of its cells.
 void forEachLine(std::span<const Line> lines, double origin, const auto& visit) {
     for (const Line& line : lines) {
@@ -119,37 +55,15 @@ void forEachLine(std::span<const Line> lines, double origin, const auto& visit) 
     }
 }
 
-// It is higher than it says when its text is.
-void setFrame(const CVRichBlock& block, const CVRichLook& look, double top, std::vector<Line>& lines,
-              CVHangingRoom& room) {
-    const CVHangingPicture edges =
-        room.hang(block.frameLook, {block.frame->width(), block.frame->height()}, {0, double(look.width)}, top);
-    const double end = cvSetRows({&block, 1}, look, edges.top, lines, edges.left);
-    lines.back().isFrame = true;
-    if (end > edges.bottom)
-        room.add({edges.left, edges.bottom, edges.right, end, block.frameLook.wrap}, top);
-}
-
-// Gives the height at which the last one ends.
-double setBlocks(std::span<const CVRichBlock> blocks, const CVRichLook& look, double top, std::vector<Line>& lines,
-                 CVHangingRoom& room) {
-    const auto isRow = [](const CVRichBlock& block) { return !block.cells.empty() && !block.frame; };
-    while (!blocks.empty()) {
-        const size_t rows = size_t(std::ranges::find_if_not(blocks, isRow) - blocks.begin());
-        if (rows > 0)
-            top = cvSetRows(blocks.first(rows), look, top, lines);
-        else if (blocks[0].frame)
-            setFrame(blocks[0], look, top, lines, room);
-        else
-            top = cvSetParagraph(blocks[0].paragraph, look, 0, look.width, top, lines, room);
-        blocks = blocks.subspan(std::max<size_t>(rows, 1));
-    }
-    return top;
+CVRichLook withHabits(CVRichLook look, const CVTextHabits& habits) {
+    look.habits = habits;
+    return look;
 }
 
 } // namespace
 
-CVRichLayout::CVRichLayout(CVRichText text, const CVRichLook& look) : m_text(std::move(text)), m_look(look) {
+CVRichLayout::CVRichLayout(CVRichText text, const CVRichLook& look)
+    : m_text(std::move(text)), m_look(withHabits(look, m_text.habits)) {
     layOut();
     if (m_text.part == CVRichPart::footer && !m_hanging.empty()) // its height tells where it begins on the sheet
         layOut();
@@ -165,9 +79,9 @@ void CVRichLayout::layOut() {
             size_t(std::ranges::find_if(blocks, [&](const CVRichBlock& block) { return block.columns != columns; }) -
                    blocks.begin());
         if (columns.count > 1)
-            addColumns(blocks.first(count), columns);
+            addColumns(blocks.first(count), columns, room);
         else
-            m_height = setBlocks(blocks.first(count), m_look, m_height, m_lines, room);
+            m_height = cvSetBlocks(blocks.first(count), m_look, {0, double(m_look.width)}, m_height, m_lines, room);
         blocks = blocks.subspan(count);
     }
     if (!m_text.blocks.empty() && !m_text.blocks.back().cells.empty())
@@ -175,26 +89,33 @@ void CVRichLayout::layOut() {
     m_hanging = room.pictures();
     if (m_text.part == CVRichPart::body)
         m_height = std::max(m_height, endOf(m_hanging));
-    rememberPlaces(m_lines);
+    cvRememberPlaces(m_lines);
     m_heightInOnePiece = m_height;
 }
 
 // Each page has as much of them as it has room for.
-void CVRichLayout::addColumns(std::span<const CVRichBlock> blocks, const CVNewspaperColumns& columns) {
+void CVRichLayout::addColumns(std::span<const CVRichBlock> blocks, const CVNewspaperColumns& columns,
+                              const CVHangingRoom& room) {
     const double gap = columns.gap * m_look.pixelsPerInch / kTwipsPerInch;
     CVRichLook look = m_look;
     look.width = std::max(int((m_look.width - gap * (columns.count - 1)) / columns.count), 1);
-    CVHangingRoom room(look, CVHangingRoom::Of::column);
-    std::vector<Line> lines;
-    setBlocks(blocks, look, 0, lines, room);
-    m_height += lines.empty() ? 0 : lines.front().top; // the space above the first paragraph is that of all columns
-    while (!lines.empty()) {
-        auto [line, rest] = cvInColumns(std::move(lines), columns, look.width + gap, roomBelow(m_height));
-        line.top = m_height;
-        m_height += line.height;
-        m_lines.push_back(std::move(line));
-        lines = std::move(rest);
+    const double step = look.width + gap;
+    const auto roomBelow = [&](double top) { return this->roomBelow(top); };
+    // Where the columns begin depends on what hangs in them.
+    constexpr int kMostTries = 5;
+    std::vector<CVHangingRoom::Column> places;
+    CVSetColumns set;
+    for (int i = 0; i < kMostTries; ++i) {
+        CVHangingRoom own(look, room, places);
+        std::vector<Line> lines;
+        cvSetBlocks(blocks, look, {0, double(look.width)}, 0, lines, own);
+        cvRememberPlaces(lines);
+        set = cvInColumns(std::move(lines), columns, step, m_height, roomBelow, places);
+        if (room.isFree() || set.places == std::exchange(places, set.places))
+            break;
     }
+    std::ranges::move(set.pages, std::back_inserter(m_lines));
+    m_height = set.end;
 }
 
 // To the end of the page, or all of the next one where hardly anything is left.
@@ -224,34 +145,28 @@ void CVRichLayout::breakOverPages(int roomOnFirst, int pageHeight) {
         breakInto(roomOnFirst, pageHeight);
     }
     // What hangs on a page, and columns that end with it, can move the lines with which the next ones begin.
-    constexpr int kMostTries = 5;
-    for (int i = 0; i < kMostTries; ++i) {
-        std::vector<double> pages{double(roomOnFirst - pageHeight)};
-        double end = roomOnFirst;
-        for (const Line& line : m_lines) {
-            if (line.isFrame || line.top < end - 0.5)
-                continue;
-            pages.push_back(line.topInOnePiece);
-            end += (std::floor((line.top - end + 0.5) / pageHeight) + 1) * pageHeight;
-        }
-        if (pages == std::exchange(m_pages, pages))
-            return;
+    constexpr int kMostTries = 30;
+    for (int i = 0; i < kMostTries && m_begins != m_pages; ++i) {
+        m_pages = m_begins;
         layOut();
         breakInto(roomOnFirst, pageHeight);
     }
 }
 
 void CVRichLayout::breakInto(int roomOnFirst, int pageHeight) {
-    restorePlaces(m_lines);
-    const auto [shift, pageEnd] = breakLines(m_lines, roomOnFirst, pageHeight, m_look.spareHeight);
+    cvRestorePlaces(m_lines);
+    CVPagesOfLines pages =
+        cvBreakLines(m_lines, {double(roomOnFirst), double(pageHeight), m_look.spareHeight}, m_pages);
+    m_begins = std::move(pages.begins);
     // The space behind the last paragraph begins no page.
     const double end = m_lines.empty() ? 0 : m_lines.back().top + m_lines.back().height;
-    m_height = end <= pageEnd ? std::min(m_heightInOnePiece + shift, pageEnd) : m_heightInOnePiece + shift;
+    m_height = end <= pages.pageEnd ? std::min(m_heightInOnePiece + pages.shift, pages.pageEnd)
+                                    : m_heightInOnePiece + pages.shift;
     m_isBroken = true;
 }
 
 void CVRichLayout::joinPages() {
-    restorePlaces(m_lines);
+    cvRestorePlaces(m_lines);
     m_height = m_heightInOnePiece;
     m_isBroken = false;
 }

@@ -30,6 +30,7 @@ struct CVRichLook {
     // Of the body of a letter on paper: where it begins on the sheet, and what hangs there from header and footer.
     std::optional<double> topOnSheet = {};
     std::vector<CVHangingPicture> onFirstPage = {}, onOtherPages = {};
+    CVTextHabits habits = {}; // those of the text that is set
 };
 
 // What a line is made of.
@@ -44,6 +45,8 @@ struct CVRichPiece {
     const CVRichRun* run = nullptr;
     CVBorderSides sides = kAllBorderSides; // of a frame
 };
+
+class CVHangingRoom;
 
 class CVRichLayout {
 public:
@@ -75,6 +78,8 @@ public:
     // A line, or a row of a table. Its pieces, and the lines of its cells, count from its own top.
     struct Line {
         double top = 0, height = 0, topInOnePiece = 0, heightInOnePiece = 0;
+        double spaceAbove = 0; // of its paragraph
+        double spacing = 0;    // below its letters, for which a page needs no room
         bool startsPage = false, startsParagraph = false;
         bool staysWithNext = false; // on one page, if that can hold both
         bool isFrame = false;       // the others stand beside it
@@ -84,7 +89,7 @@ public:
 
 private:
     void layOut();
-    void addColumns(std::span<const CVRichBlock> blocks, const CVNewspaperColumns& columns);
+    void addColumns(std::span<const CVRichBlock> blocks, const CVNewspaperColumns& columns, const CVHangingRoom& room);
     double roomBelow(double top) const;
     void breakInto(int roomOnFirst, int pageHeight);
 
@@ -92,7 +97,8 @@ private:
     const CVRichLook m_look;
     std::vector<Line> m_lines;
     std::vector<CVHangingPicture> m_hanging;
-    std::vector<double> m_pages = {0}; // where they begin in one piece, as far as pictures ask for that
+    // Where they begin in one piece: as far as pictures have asked for that, and as it came out.
+    std::vector<double> m_pages = {0}, m_begins;
     double m_height = 0, m_heightInOnePiece = 0;
     int m_pageHeight = 0; // as far as columns ask for it
     bool m_isBroken = false;

@@ -65,14 +65,6 @@ int numberOf(std::u16string_view text, int numbers) {
     return 0;
 }
 
-void forEachItem(CVRichText& text, const auto& visit) {
-    for (CVRichBlock& block : text.blocks) {
-        visit(block.paragraph);
-        for (CVTableCell& cell : block.cells)
-            std::ranges::for_each(cell.paragraphs, visit);
-    }
-}
-
 // Items that belong together have markers of the same form, whose numbers go on.
 class Finder {
 public:
@@ -168,7 +160,7 @@ void cvFindLists(CVRichText& text) {
     CVRichLists lists = text.lists ? *text.lists : CVRichLists();
     Finder finder(lists);
     bool hasItems = false;
-    forEachItem(text, [&](CVParagraph& paragraph) {
+    cvForEachParagraph(text.blocks, [&](CVParagraph& paragraph) {
         if (!lists.contains(paragraph.format.list))
             paragraph.format.list = paragraph.marker.empty() ? 0 : finder.listOf(paragraph.marker);
         hasItems |= paragraph.format.list != 0;
@@ -181,7 +173,7 @@ void cvCountItems(CVRichText& text) {
     if (!text.lists)
         return;
     std::map<int, Counter> counters;
-    forEachItem(text, [&](CVParagraph& paragraph) {
+    cvForEachParagraph(text.blocks, [&](CVParagraph& paragraph) {
         const auto found = text.lists->find(paragraph.format.list);
         if (found == text.lists->end() || found->second.levels.empty())
             return;

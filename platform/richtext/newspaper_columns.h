@@ -1,13 +1,16 @@
 // Divides lines among newspaper columns. For layout.cpp.
 #pragma once
 
-#include "platform/richtext/layout.h"
+#include "platform/richtext/hanging.h"
 
-// One line that holds the columns side by side, as far down as there is room, and what is left for the next page.
-// `step` is from one column to the next.
-struct CVColumnsOfPage {
-    CVRichLayout::Line line;
-    std::vector<CVRichLayout::Line> rest;
+// Each page is one line that holds its columns side by side.
+struct CVSetColumns {
+    std::vector<CVRichLayout::Line> pages;
+    std::vector<CVHangingRoom::Column> places;
+    double end = 0;
 };
-CVColumnsOfPage cvInColumns(std::vector<CVRichLayout::Line> lines, const CVNewspaperColumns& columns, double step,
-                            double room);
+// The lines were set in one piece, around what hangs in columns at `known` places. `step` is from one column to the
+// next, and `roomBelow` says how much of a page is left.
+CVSetColumns cvInColumns(std::vector<CVRichLayout::Line> lines, const CVNewspaperColumns& columns, double step,
+                         double top, const std::function<double(double top)>& roomBelow,
+                         std::span<const CVHangingRoom::Column> known);

@@ -120,7 +120,8 @@ public:
         std::vector<CVRichPiece> pictures;
         for (const CVRichRun* run : m_hanging) {
             const auto [left, pictureTop, right, bottom, wrap] =
-                m_room.hang(*run->picture->place, run->picture->size, {m_origin, m_origin + m_width}, top);
+                m_room.hang(*run->picture->place, {pixels(run->picture->size.width), pixels(run->picture->size.height)},
+                            {m_origin, m_origin + m_width}, top);
             pictures.push_back({.kind = Kind::hanging,
                                 .x = left,
                                 .top = pictureTop,
@@ -131,7 +132,9 @@ public:
         const double paragraphTop = top;
         const bool hasLineAbove = m_format.onPaper.has(CVParagraphBit::lineAbove);
         const bool hasLineBelow = m_format.onPaper.has(CVParagraphBit::lineBelow);
-        top += std::max(0., pixels(m_format.seenBefore() + (hasLineAbove ? m_format.linePadding.top : 0)));
+        const double spaceAbove =
+            std::max(0., pixels(m_format.seenBefore() + (hasLineAbove ? m_format.linePadding.top : 0)));
+        top += spaceAbove;
         const size_t firstLine = m_lines.size();
         size_t first = 0;
         do {
@@ -142,6 +145,7 @@ public:
             m_lines.back().startsPage = m_lines.size() == firstLine + 1 && m_format.startsPage;
         } while (first < m_atoms.size());
         m_lines[firstLine].startsParagraph = true;
+        m_lines[firstLine].spaceAbove = spaceAbove;
         finishLines(std::span(m_lines).subspan(firstLine));
         hangOn(m_lines[firstLine], std::move(pictures), paragraphTop);
         return top + std::max(0., pixels(m_format.seenAfter() + (hasLineBelow ? m_format.linePadding.bottom : 0)));
@@ -319,6 +323,7 @@ private:
             }
             line.top -= shift;
             line.height += shift;
+            line.spaceAbove = 0;
         }
         for (CVRichPiece& picture : pictures) {
             picture.top -= line.top;
@@ -399,7 +404,12 @@ private:
             atom.leader = CVTabStop::Leader::none;
             return;
         }
-        const double room = std::min(pixels(stop->position), m_look.wraps ? m_right : HUGE_VAL) - x;
+        const double position = pixels(stop->position);
+        if (m_look.wraps && position > m_right) { // a header may have those of wider paper
+            const double end = m_room.reachOf({m_origin, m_origin + m_width}).end - m_origin;
+            m_right = position > end ? m_right : stop->kind == CVTabStop::Kind::right ? position : end;
+        }
+        const double room = std::min(position, m_look.wraps ? m_right : HUGE_VAL) - x;
         atom.width = std::max(0., room - widthBeforeStop(index + 1, stop->kind));
         atom.leader = stop->leader;
     }
@@ -437,7 +447,8 @@ private:
         };
         const auto lastTab = std::ranges::find(atoms.rbegin(), atoms.rend(), Atom::Kind::tab, &Atom::kind);
         atoms = side == CVAlignment::justified ? atoms.last(size_t(lastTab - atoms.rbegin())) : atoms;
-        if (side == CVAlignment::justified && !isLast && last.kind != Atom::Kind::lineFeed) {
+        if (side == CVAlignment::justified && !isLast &&
+            (last.kind != Atom::Kind::lineFeed || m_look.habits.stretchesBrokenLines)) {
             double blanks = 0;
             for (const Atom& atom : atoms)
                 blanks += blanksIn(atom);
@@ -457,11 +468,25 @@ private:
         return m_look.isOnPaper ? std::floor(height / twip + rounding) * twip : height;
     }
 
-    double spaced(double natural) const {
+    // A multiple is one of the letters; a picture among them stays as it is.
+    void setHeight(CVRichLayout::Line& line, double& baseline, double below, double letters) const {
+        constexpr double kShareAbove = 0.8; // of an exact height
         const int spacing = m_format.lineSpacing;
-        if (m_format.isSpacingMultiple && spacing > 0)
-            return wholeTwips(natural * spacing / kOneLine, 0.01);
-        return spacing < 0 ? pixels(-spacing) : std::max(natural, pixels(spacing));
+        const double natural = wholeTwips(baseline + below, 0.75);
+        line.height = natural;
+        if (m_format.isSpacingMultiple && spacing > 0) {
+            const double more = wholeTwips(letters * spacing / kOneLine, 0.01) - letters;
+            line.height += more;
+            line.spacing = std::max(more, 0.);
+            baseline += std::min(more, 0.);
+        } else if (spacing < 0) {
+            line.height = pixels(-spacing);
+            baseline = line.height * kShareAbove;
+        } else {
+            line.height = std::max(natural, pixels(spacing));
+            baseline += line.height - natural;
+        }
+        line.height = std::max(line.height, 1.);
     }
 
     // Gives its height.
@@ -471,17 +496,18 @@ private:
         const bool isLast = parts.back().end == m_atoms.size();
         const Atom end{Atom::Kind::lineFeed, nullptr,
                        atoms.empty() ? fontOf(m_paragraph.endFormat) : atoms.back().font};
-        double above = heightOf(end.font).ascent, below = 0;
+        double above = heightOf(end.font).ascent, below = 0, aboveLetters = above;
         for (const Atom& atom : atoms.empty() ? std::span(&end, 1) : std::span<const Atom>(atoms)) {
             const CVGlyphs::Height metrics = heightOf(atom.font);
             above = std::max(above, atom.kind == Atom::Kind::picture ? pixels(atom.run->picture->size.height)
                                                                      : metrics.ascent);
+            aboveLetters = std::max(aboveLetters, metrics.ascent);
             below = std::max(below, metrics.descent + metrics.leading);
         }
         CVRichLayout::Line& line = m_lines.emplace_back();
         line.top = top;
-        line.height = std::max(1., spaced(wholeTwips(above + below, 0.75)));
-        const double baseline = std::min(above, line.height - below);
+        double baseline = above;
+        setHeight(line, baseline, below, wholeTwips(aboveLetters + below, 0.75));
         for (const Part& part : parts) {
             const std::span<Atom> own = std::span(m_atoms).subspan(part.first, part.end - part.first);
             m_right = part.right;

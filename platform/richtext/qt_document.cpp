@@ -302,7 +302,7 @@ private:
         for (size_t row = 0; row < rows.size(); ++row) {
             auto look = std::make_shared<CVRichBlock>(rows[row]);
             for (CVTableCell& cell : look->cells)
-                cell.paragraphs.clear();
+                cell.blocks.clear();
             int column = 0;
             for (const CVTableCell& cell : rows[row].cells) {
                 const bool isLast = &cell == &rows[row].cells.back();
@@ -313,9 +313,9 @@ private:
                 if (above.isValid() && goesOnWith(rows[row], cell) && above.column() == column &&
                     above.columnSpan() == width) {
                     CVTableCell& kept = look->cells[size_t(&cell - rows[row].cells.data())];
-                    kept.paragraphs = cell.paragraphs;
+                    kept.blocks = cell.blocks;
                     kept.firstParagraph = m_paragraphs;
-                    m_paragraphs += int(cell.paragraphs.size());
+                    m_paragraphs += int(cell.blocks.size());
                     table->mergeCells(above.row(), column, int(row) - above.row() + 1, width);
                 } else {
                     table->mergeCells(int(row), column, 1, width);
@@ -332,8 +332,7 @@ private:
     static bool goesOnWith(const CVRichBlock& row, const CVTableCell& cell) {
         const auto isMerged = [](const CVTableCell& one) {
             return one.merged == CVTableCell::Merged::withAbove &&
-                   std::ranges::all_of(one.paragraphs,
-                                       [](const CVParagraph& paragraph) { return paragraph.runs.empty(); });
+                   std::ranges::all_of(one.blocks, &CVRichBlock::isEmpty);
         };
         return isMerged(cell) && !std::ranges::all_of(row.cells, isMerged);
     }
@@ -352,13 +351,12 @@ private:
             format.setBorderBrush(cvToQt(*cell.borderColor));
         if (cell.ground)
             format.setBackground(cvToQt(*cell.ground));
-        if (!cell.paragraphs.empty()) // which has no other place for this
-            format.merge(cvToQt(cell.paragraphs[0].endFormat, m_pixelsPerInch));
+        if (!cell.blocks.empty()) // which has no other place for this
+            format.merge(cvToQt(cell.blocks[0].paragraph.endFormat, m_pixelsPerInch));
         target.setFormat(format);
         m_cursor = target.firstCursorPosition();
         m_isInEmptyBlock = true;
-        for (const CVParagraph& paragraph : cell.paragraphs)
-            addParagraph(paragraph);
+        cvForEachParagraph(cell.blocks, [&](const CVParagraph& paragraph) { addParagraph(paragraph); });
     }
 
     const CVRichText& m_text;
@@ -369,15 +367,6 @@ private:
     std::map<int, std::map<size_t, QTextList*>> m_lists; // the last of each level
     int m_paragraphs = 0;
 };
-
-void forEachParagraph(auto& text, const auto& visit) {
-    for (auto& block : text.blocks) {
-        if (block.cells.empty())
-            visit(block.paragraph);
-        for (auto& cell : block.cells)
-            std::ranges::for_each(cell.paragraphs, visit);
-    }
-}
 
 class Taker {
 public:
@@ -456,11 +445,11 @@ private:
             CVRichBlock& block = text.blocks.emplace_back(*look);
             QTextTableCell source = table.cellAt(row, 0);
             for (CVTableCell& cell : block.cells) {
-                for (size_t i = 0; i < cell.paragraphs.size(); ++i)
+                for (size_t i = 0; i < cell.blocks.size(); ++i)
                     m_sources.push_back(cell.firstParagraph + int(i));
                 for (QTextFrame::iterator at = source.begin(); source.row() == row && !at.atEnd(); ++at)
                     if (at.currentBlock().isValid())
-                        cell.paragraphs.push_back(paragraphOf(at.currentBlock()));
+                        cell.blocks.push_back({paragraphOf(at.currentBlock())});
                 source = table.cellAt(row, source.column() + source.columnSpan());
             }
         }
@@ -527,13 +516,13 @@ void forgetPlacesOfChangedLists(CVRichText& text, const std::vector<CVParagraph>
     };
     std::set<int> changed;
     size_t index = 0;
-    forEachParagraph(text, [&](const CVParagraph& paragraph) {
+    cvForEachParagraph(text.blocks, [&](const CVParagraph& paragraph) {
         const int source = sources[index++];
         if (isByMarkers(paragraph) &&
             (paragraph.place.end == 0 || source < 0 || given[size_t(source)].marker != paragraph.marker))
             changed.insert(paragraph.format.list);
     });
-    forEachParagraph(text, [&](CVParagraph& paragraph) {
+    cvForEachParagraph(text.blocks, [&](CVParagraph& paragraph) {
         if (isByMarkers(paragraph) && changed.contains(paragraph.format.list))
             paragraph.place.end = 0;
     });
@@ -561,7 +550,7 @@ void keepSections(CVRichText& text, const Given& given, const std::vector<CVPara
 void findPlaces(CVRichText& text, const Given& given, const std::vector<int>& sources) {
     std::vector<CVParagraph*> found(given.paragraphs.size());
     size_t index = 0;
-    forEachParagraph(text, [&](CVParagraph& paragraph) {
+    cvForEachParagraph(text.blocks, [&](CVParagraph& paragraph) {
         const int source = sources[index++];
         if (source < 0 || size_t(source) >= found.size())
             return;
@@ -600,7 +589,7 @@ void bringLists(CVRichText& excerpt, QTextDocument& document) {
         if (same == lists.end())
             lists[free++] = {list.levels, counter++, true};
     }
-    forEachParagraph(excerpt, [&](CVParagraph& paragraph) {
+    cvForEachParagraph(excerpt.blocks, [&](CVParagraph& paragraph) {
         if (paragraph.format.list != 0)
             paragraph.format.list = numbers[paragraph.format.list];
     });
@@ -618,11 +607,11 @@ void cvFillDocument(QTextDocument& document, const CVRichText& text, double pixe
     Filler(document, text, pixelsPerInch, fields).fill();
     auto given = std::make_shared<Given>(Given{text.origin, text.lists});
     if (text.origin) {
-        forEachParagraph(text, [&](const CVParagraph& paragraph) { given->paragraphs.push_back(paragraph); });
+        cvForEachParagraph(text.blocks, [&](const CVParagraph& paragraph) { given->paragraphs.push_back(paragraph); });
         Taker taker(pixelsPerInch);
         const CVRichText taken = taker.take(document);
         size_t index = 0;
-        forEachParagraph(taken, [&](const CVParagraph& paragraph) {
+        cvForEachParagraph(taken.blocks, [&](const CVParagraph& paragraph) {
             const int source = taker.sources()[index++];
             if (source < 0)
                 return;
@@ -682,9 +671,9 @@ void cvInsertExcerpt(QTextCursor& cursor, CVRichText excerpt, double pixelsPerIn
     const QTextCharFormat endFormat = cursor.blockCharFormat();
     bool isWhole = cursor.atBlockStart();
     int left = 0;
-    forEachParagraph(excerpt, [&](const CVParagraph&) { ++left; });
+    cvForEachParagraph(excerpt.blocks, [&](const CVParagraph&) { ++left; });
     const bool isSeveral = left > 1;
-    forEachParagraph(excerpt, [&](CVParagraph& paragraph) {
+    cvForEachParagraph(excerpt.blocks, [&](CVParagraph& paragraph) {
         for (CVRichRun& run : paragraph.runs) {
             if (fields == CVShownFields::texts && run.text.empty()) // or nobody would see it
                 run.text = std::exchange(run.field, {});

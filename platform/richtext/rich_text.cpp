@@ -12,6 +12,19 @@ void appendPlain(std::u16string& text, const CVParagraph& paragraph) {
             text += c == u'\n' ? u"\r\n" : std::u16string_view(&c, 1);
 }
 
+void appendPlain(std::u16string& text, const std::vector<CVRichBlock>& blocks, std::u16string_view between) {
+    for (const CVRichBlock& block : blocks) {
+        if (&block != blocks.data())
+            text += between;
+        appendPlain(text, block.paragraph);
+        for (const CVTableCell& cell : block.cells) {
+            if (&cell != block.cells.data())
+                text += u'\t';
+            appendPlain(text, cell.blocks, block.frame ? between : u" ");
+        }
+    }
+}
+
 // Puts the pictures that a rule has chosen between the words of its answer, which have the look that they are written
 // in.
 void showLooks(std::vector<CVRichRun>& runs) {
@@ -75,6 +88,14 @@ void keepIf(std::vector<Item>& items, auto stays) {
     items = std::move(kept);
 }
 
+void fill(std::vector<CVRichBlock>& blocks, const CVRichText::ValueOfField& valueOf) {
+    keepIf(blocks, [&](CVRichBlock& block) {
+        for (CVTableCell& cell : block.cells)
+            fill(cell.blocks, valueOf);
+        return fill(block.paragraph, valueOf);
+    });
+}
+
 } // namespace
 
 CVRichText CVRichText::ofPlainText(std::u16string_view text) {
@@ -89,27 +110,10 @@ CVRichText CVRichText::ofPlainText(std::u16string_view text) {
 
 std::u16string CVRichText::plainText() const {
     std::u16string text;
-    for (const CVRichBlock& block : blocks) {
-        if (&block != blocks.data())
-            text += u"\r\n";
-        appendPlain(text, block.paragraph);
-        for (const CVTableCell& cell : block.cells) {
-            if (&cell != block.cells.data())
-                text += u'\t';
-            for (const CVParagraph& paragraph : cell.paragraphs) {
-                if (&paragraph != cell.paragraphs.data())
-                    text += block.frame ? u"\r\n" : u" ";
-                appendPlain(text, paragraph);
-            }
-        }
-    }
+    appendPlain(text, blocks, u"\r\n");
     return text;
 }
 
 void CVRichText::fillFields(const ValueOfField& valueOf) {
-    keepIf(blocks, [&](CVRichBlock& block) {
-        for (CVTableCell& cell : block.cells)
-            keepIf(cell.paragraphs, [&](CVParagraph& paragraph) { return fill(paragraph, valueOf); });
-        return fill(block.paragraph, valueOf);
-    });
+    fill(blocks, valueOf);
 }

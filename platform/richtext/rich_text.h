@@ -44,11 +44,15 @@ enum class CVWrap : std::int8_t { both, left, right, widest, below, through };
 // Where a picture hangs, and from what that counts: its paragraph, the margins, or the edges of the sheet.
 struct CVHangingPlace {
     enum class From : std::int8_t { text, margin, sheet };
+    enum class Side : std::int8_t { begin, middle, end }; // of that, where the corner counts from
     CVPoint corner;
     From across = From::text, down = From::text;
+    Side sideAcross = Side::begin, sideDown = Side::begin;
     CVWrap wrap = CVWrap::both;
     bool isBehindText = false;
     CVRect gap = {180, 0, 180, 0}; // that lines leave on each side
+
+    bool operator==(const CVHangingPlace&) const = default;
 };
 
 struct CVRichPicture {
@@ -151,16 +155,19 @@ inline constexpr CVBorderSides kAllBorderSides{CVBorderSide::top, CVBorderSide::
 
 enum class CVCellPlace : std::int8_t { top, middle, bottom }; // of a text in its cell
 
+struct CVRichBlock;
+
 struct CVTableCell {
     enum class Merged : std::int8_t { no, withBelow, withAbove };
     int right = 0; // its edge, from the left of the text
     Merged merged = Merged::no;
+    bool goesOnFromLeft = false; // is one with the cell before it
     CVCellPlace place = CVCellPlace::top;
     CVBorderSides borders = {};
     int borderWidth = 0; // for which its texts make room above them
     std::optional<CVColor> borderColor = {}, ground = {};
-    std::vector<CVParagraph> paragraphs;
-    int firstParagraph = 0; // of a merged cell in a text that is edited: where these stood in it
+    std::vector<CVRichBlock> blocks; // in a text that is edited, paragraphs alone
+    int firstParagraph = 0;          // of a merged cell in a text that is edited: where these stood in it
     // Around its texts; without any the sides have the row's.
     std::optional<int> paddingTop = {}, paddingLeft = {}, paddingBottom = {}, paddingRight = {};
 };
@@ -181,11 +188,24 @@ struct CVRichBlock {
     CVAlignment alignment = CVAlignment::left; // of the row on the page
     bool isRightToLeft = false;                // the first cell is the rightmost
     std::u16string definition = {};            // the RTF that all this came from
-    // Of a frame, which is one cell: from the left of the text and the top of the next paragraph. Lines go beside it.
-    std::optional<CVRect> frame = {};
-    CVHangingPlace frameLook = {};   // how lines go around it
+    // Of a frame, which is one cell that hangs on the next paragraph. It is at least so large; without a width, as wide
+    // as its text.
+    std::optional<CVSize> frame = {};
+    CVHangingPlace frameLook = {};
     CVNewspaperColumns columns = {}; // of its section
+
+    bool isEmpty() const { return cells.empty() && paragraph.runs.empty(); }
 };
+
+// Also those in cells and frames.
+void cvForEachParagraph(auto& blocks, const auto& visit) {
+    for (auto& block : blocks) {
+        if (block.cells.empty())
+            visit(block.paragraph);
+        for (auto& cell : block.cells)
+            cvForEachParagraph(cell.blocks, visit);
+    }
+}
 
 // Where the text stands on its sheet, as far as the document says it. Headers and footers have edges of their own.
 struct CVPageSetup {
@@ -200,16 +220,24 @@ struct CVPageSetup {
     bool hasMargins() const { return left || top || right || bottom; }
 };
 
+// What programs of different times take for granted.
+struct CVTextHabits {
+    bool joinsSpaces = false;          // between two paragraphs stands the larger of their spaces, and not both
+    bool stretchesBrokenLines = false; // also a justified line that somebody has ended
+
+    bool operator==(const CVTextHabits&) const = default;
+};
+
 enum class CVRichPart : std::int8_t { body, header, footer };
 
 struct CVRichText {
     std::vector<CVRichBlock> blocks;
     CVRichPart part = CVRichPart::body; // of a letter
     CVPageSetup page = {};
+    CVTextHabits habits = {};
     std::shared_ptr<const CVRichLists> lists = {};
     std::set<std::u16string> notDrawn = {};         // what it has besides, as "a line" or "a border of its pages"
     bool lacksPictures = false;                     // as their form is none that can be shown
-    bool movesFrames = false;                       // to their paragraph, as it is not known where they belong
     std::vector<std::u16string> unknownSigns = {};  // as "Wingdings 36": they are left out
     std::vector<std::u16string> storedAnswers = {}; // fields that a mail merge answers, such as IF: not here
     std::shared_ptr<const CVRtfOrigin> origin = {}; // of a text that was read to be edited

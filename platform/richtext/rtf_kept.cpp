@@ -115,6 +115,8 @@ void CVRtfReader::keepGroup(size_t begin, std::u16string label, std::shared_ptr<
 // A row of an inner table is kept with all its texts, as one paragraph of the cell around it.
 void CVRtfReader::endNestedRow() {
     m_nestedRow = 0;
+    if (!isEdited())
+        m_row = std::move(m_outerRow);
     if (!m_origin || m_aside || !m_place.isBegun || m_outer.size() != 2)
         return;
     const size_t begin = behindNestedRow(m_all, m_place.begin);
@@ -125,7 +127,7 @@ void CVRtfReader::endNestedRow() {
                               {},
                               {},
                               std::make_shared<const std::u16string>(row)});
-    m_cell.push_back(std::move(paragraph));
+    m_openRows.front().cell.push_back({std::move(paragraph)});
     m_place = {};
 }
 

@@ -42,12 +42,7 @@ std::u16string rewriteFor(std::u16string& text, const CVRichText& whole, CVRichT
     auto origin = std::make_shared<CVRtfOrigin>(*whole.origin);
     origin->tail = origin->end;
     part.origin = origin;
-    for (CVRichBlock& block : part.blocks) {
-        block.paragraph.place = {};
-        for (CVTableCell& cell : block.cells)
-            for (CVParagraph& paragraph : cell.paragraphs)
-                paragraph.place = {};
-    }
+    cvForEachParagraph(part.blocks, [](CVParagraph& paragraph) { paragraph.place = {}; });
     const std::u16string written = QString::fromStdString(cvWriteRtf(part)).toStdU16String();
     const CVRichText read = readToEdit(written);
     text = std::u16string(read.origin->part(0, read.origin->headEnd)) +

@@ -10,6 +10,8 @@
 #include <QImage>
 #include <QString>
 
+#include <climits>
+
 namespace {
 
 constexpr char16_t kFirstSign = 0xF000, kLastSign = 0xF0FF; // how Unicode texts have the letters of fonts of signs
@@ -102,9 +104,10 @@ CVRichText CVRtfReader::read() {
     m_wordBegin = position();
     if (!m_paragraph.runs.empty())
         endParagraph();
-    if (!m_cell.empty())
-        m_cells.push_back(std::move(m_cell));
-    endRow();
+    endInnerRows(1);
+    if (OpenRow& row = m_openRows.front(); !row.cell.empty())
+        row.cells.push_back(std::move(row.cell));
+    endRow(1);
     setInColumns();
     if (isEdited())
         keepOrigin();
@@ -221,6 +224,12 @@ void CVRtfReader::readControl() {
         keepWord(whole);
 }
 
+bool CVRtfReader::beginsGroup() const {
+    std::u16string_view before = m_all.substr(0, m_wordBegin).substr(std::min(m_now.begin + 1, m_wordBegin));
+    before.remove_prefix(std::min(before.find_first_not_of(u"\r\n"), before.size()));
+    return before.empty() || before == u"\\*";
+}
+
 std::optional<int> CVRtfReader::readNumber() {
     const auto isDigitAt = [&](size_t at) { return at < m_rest.size() && m_rest[at] >= u'0' && m_rest[at] <= u'9'; };
     const bool isNegative = m_rest.starts_with(u'-') && isDigitAt(1);
@@ -228,7 +237,7 @@ std::optional<int> CVRtfReader::readNumber() {
         take();
     std::optional<int> number;
     while (isDigitAt(0))
-        number = std::min(number.value_or(0), 100'000'000) * 10 + (take() - u'0');
+        number = int(std::min<int64_t>(int64_t(number.value_or(0)) * 10 + (take() - u'0'), INT_MAX));
     return isNegative ? -*number : number;
 }
 
@@ -238,7 +247,7 @@ void CVRtfReader::readSymbol(char16_t c) {
         if (high >= 0 && low >= 0)
             putByte(char16_t(high * 16 + low));
     } else if (c == u'*') {
-        m_mayBeUnknown = true;
+        m_mayBeUnknown = beginsGroup(); // elsewhere it would hide all that follows
     } else if (c == u'\r' || c == u'\n') {
         flushBytes();
         endParagraph();
@@ -644,30 +653,6 @@ CVHangingPlace CVRtfReader::placeOfShape() const {
                     m_shape.twips(u"dxWrapDistRight", beside), m_shape.twips(u"dyWrapDistBottom", above)}};
 }
 
-// From the paragraph that it hangs on. Where that stands on the sheet is known of the first one alone, and not of
-// footers.
-std::optional<CVPoint> CVRtfReader::placeOfFrame() const {
-    using enum CVHangingPlace::From;
-    const CVRect& edges = m_shape.edges;
-    const auto [corner, across, down, wrap, isBehindText, gap] = placeOfShape();
-    const auto isFrame = [](const CVRichBlock& block) { return block.frame.has_value(); };
-    const bool isKnown = std::ranges::all_of(m_text.blocks, isFrame) && m_text.part != CVRichPart::footer;
-    if (edges.isEmpty() || (down != text && !isKnown))
-        return {};
-    const CVPageSetup& page = m_text.page;
-    const int left = page.left.value_or(kTwipsPerInch), top = page.top.value_or(kTwipsPerInch);
-    const int begin = m_text.part == CVRichPart::body ? top : page.headerTop;
-    return CVPoint{edges.left - (across == sheet ? left : 0), edges.top - (down == sheet    ? begin
-                                                                           : down == margin ? begin - top
-                                                                                            : 0)};
-}
-
-std::optional<CVRect> CVRtfReader::frameOfShape() const {
-    const std::optional<CVPoint> place = m_now.isInTable ? std::nullopt : placeOfFrame();
-    return place ? std::optional(CVRect::at(place->x, place->y, m_shape.edges.width(), m_shape.edges.height()))
-                 : std::nullopt;
-}
-
 // A rule with a picture that cannot be shown is not understood, as one with a paragraph is.
 void CVRtfReader::endChoice(std::shared_ptr<const CVRichPicture> picture) {
     if (!m_field->looks)
@@ -717,9 +702,8 @@ void CVRtfReader::endPicture() {
 
 // In the same cell, or else right before.
 CVParagraph* CVRtfReader::previousParagraph() {
-    if (m_now.isInTable)
-        return m_cell.empty() ? nullptr : &m_cell.back();
-    return m_text.blocks.empty() || !m_text.blocks.back().cells.empty() ? nullptr : &m_text.blocks.back().paragraph;
+    std::vector<CVRichBlock>& blocks = m_now.tableDepth > 0 ? openRow(m_now.tableDepth).cell : m_text.blocks;
+    return blocks.empty() || !blocks.back().cells.empty() ? nullptr : &blocks.back().paragraph;
 }
 
 // Paragraphs with the same lines around them are framed as one.
@@ -772,11 +756,13 @@ void CVRtfReader::endParagraph() {
         m_field->instruction += u'\r';
     if (!isInText())
         return;
-    if (m_now.isInTable)
-        return m_cell.push_back(takeParagraph());
-    endRow();
-    for (CVParagraph& paragraph : std::exchange(m_cell, {})) // that no cell is around
-        m_text.blocks.push_back({std::move(paragraph)});
+    if (m_now.tableDepth > 0) {
+        CVParagraph paragraph = takeParagraph();
+        endInnerRows(m_now.tableDepth);
+        return openRow(m_now.tableDepth).cell.push_back({std::move(paragraph)});
+    }
+    endRow(1);
+    std::ranges::move(std::exchange(m_openRows.front().cell, {}), std::back_inserter(m_text.blocks)); // without a cell
     CVParagraph paragraph = takeParagraph();
     if (m_now.frame && !isEdited() && !m_aside)
         putInFrame(std::move(paragraph));
@@ -784,43 +770,80 @@ void CVRtfReader::endParagraph() {
         m_text.blocks.push_back({std::move(paragraph)});
 }
 
-// Neighbours with the same place share a frame.
+// Neighbours with the same place share a frame, which is as high as its text.
 void CVRtfReader::putInFrame(CVParagraph paragraph) {
-    m_shape = {*m_now.frame};
-    m_shape.edges.bottom = std::max(m_shape.edges.bottom, m_shape.edges.top + 1); // it is as high as its text
-    const std::optional<CVRect> place = frameOfShape();
-    m_text.movesFrames |= !place;
-    if (!place)
-        return m_text.blocks.push_back({std::move(paragraph)});
-    if (m_text.blocks.empty() || m_text.blocks.back().frame != place)
-        m_text.blocks.push_back({.cells = {{place->right}},
-                                 .left = place->left,
-                                 .frame = place,
-                                 .frameLook = {.corner = {place->left, place->top}}});
-    m_text.blocks.back().cells.front().paragraphs.push_back(std::move(paragraph));
+    const Hanging& hanging = *m_now.frame;
+    const CVRect& edges = hanging.edges;
+    const CVHangingPlace place{.corner = {edges.left, edges.top},
+                               .across = hanging.across,
+                               .down = hanging.down,
+                               .sideAcross = hanging.sideAcross,
+                               .sideDown = hanging.sideDown};
+    const CVSize size{edges.width(), edges.height()};
+    std::vector<CVRichBlock>& blocks = m_text.blocks;
+    if (blocks.empty() || blocks.back().frame != size || blocks.back().frameLook != place)
+        blocks.push_back({.cells = {{.right = size.width}}, .height = size.height, .frame = size, .frameLook = place});
+    blocks.back().cells.front().blocks.push_back({std::move(paragraph)});
 }
 
-void CVRtfReader::endCell() {
-    if (!isInText() || m_cells.size() == kMostCells)
+CVRtfReader::OpenRow& CVRtfReader::openRow(size_t depth) {
+    m_openRows.resize(std::max(m_openRows.size(), depth));
+    return m_openRows[depth - 1];
+}
+
+// Those that somebody forgot to end.
+void CVRtfReader::endInnerRows(size_t depth) {
+    while (m_openRows.size() > depth) {
+        OpenRow& row = m_openRows.back();
+        if (!row.cell.empty())
+            row.cells.push_back(std::exchange(row.cell, {}));
+        endRow(m_openRows.size());
+        m_openRows.pop_back();
+    }
+}
+
+void CVRtfReader::endCell(size_t depth) {
+    if (!isInText() || openRow(depth).cells.size() == kMostCells)
         return;
-    m_cell.push_back(takeParagraph());
-    m_cells.push_back(std::exchange(m_cell, {}));
+    CVParagraph paragraph = takeParagraph();
+    endInnerRows(depth);
+    OpenRow& row = openRow(depth);
+    const bool isBehindTable = !row.cell.empty() && !row.cell.back().cells.empty() && !row.cell.back().frame;
+    if (!isBehindTable || !paragraph.runs.empty()) // a cell must end with one, which nobody sees then
+        row.cell.push_back({std::move(paragraph)});
+    row.cells.push_back(std::exchange(row.cell, {}));
+}
+
+static void joinCells(std::vector<CVTableCell>& cells) {
+    for (size_t i = cells.size(); i-- > 1;) {
+        if (!cells[i].goesOnFromLeft)
+            continue;
+        CVTableCell& first = cells[i - 1];
+        first.right = cells[i].right;
+        for (CVRichBlock& block : cells[i].blocks)
+            if (!block.isEmpty())
+                first.blocks.push_back(std::move(block));
+        cells.erase(cells.begin() + std::ptrdiff_t(i));
+    }
 }
 
 // The measures of a row may stand before or behind its texts.
-void CVRtfReader::endRow() {
-    if (m_cells.empty())
+void CVRtfReader::endRow(size_t depth) {
+    endInnerRows(depth);
+    std::vector<std::vector<CVRichBlock>> cells = std::exchange(openRow(depth).cells, {});
+    if (cells.empty())
         return;
     CVRichBlock row = m_row;
-    row.cells.resize(m_cells.size());
+    row.cells.resize(cells.size());
     int left = row.left;
-    for (size_t i = 0; i < m_cells.size(); ++i) {
+    for (size_t i = 0; i < cells.size(); ++i) {
         CVTableCell& cell = row.cells[i];
-        cell.paragraphs = std::move(m_cells[i]);
+        cell.blocks = std::move(cells[i]);
         left = cell.right = cell.right > left ? cell.right : left + kTwipsPerInch;
     }
-    m_cells.clear();
-    m_text.blocks.push_back(std::move(row));
+    if (!isEdited())
+        joinCells(row.cells);
+    (depth > 1 ? openRow(depth - 1).cell : m_text.blocks).push_back(std::move(row));
 }
 
 void CVRtfReader::breakPage() {
@@ -862,22 +885,20 @@ void CVRtfReader::beginAside(Aside::Kind kind, size_t begin) {
     if (m_aside || !isInText())
         return;
     noticeContent();
-    const bool isFrame = kind == Aside::Kind::box && !m_now.isInTable && !m_shape.edges.isEmpty();
-    const std::optional<CVRect> frame = isFrame ? std::optional(m_shape.edges) : std::nullopt;
+    const CVRect& edges = m_shape.edges;
+    const bool isFrame = kind == Aside::Kind::box && !edges.isEmpty();
     m_aside = Aside{kind,
                     m_outer.size(),
                     begin,
-                    m_now.isInTable,
+                    std::exchange(m_now.tableDepth, 0),
                     std::exchange(m_paragraph, {}),
                     std::exchange(m_text.blocks, {}),
-                    std::exchange(m_cell, {}),
-                    std::exchange(m_cells, {}),
+                    std::exchange(m_openRows, std::vector<OpenRow>(1)),
                     std::exchange(m_row, {}),
                     m_place,
-                    frame,
+                    isFrame ? std::optional(CVSize{edges.width(), edges.height()}) : std::nullopt,
                     placeOfShape(),
                     cellOfBox()};
-    m_now.isInTable = false;
     if (kind == Aside::Kind::box) // its text begins anew, also where nobody says so
         m_now.paragraph = {};
 }
@@ -885,38 +906,28 @@ void CVRtfReader::beginAside(Aside::Kind kind, size_t begin) {
 void CVRtfReader::endAside() {
     if (!m_paragraph.runs.empty())
         endParagraph();
-    endRow();
+    endRow(1);
     Aside aside = *std::exchange(m_aside, {});
     std::vector<CVRichBlock> content = std::exchange(m_text.blocks, std::move(aside.blocks));
     m_paragraph = std::move(aside.paragraph);
-    m_cell = std::move(aside.cell);
-    m_cells = std::move(aside.cells);
+    m_openRows = std::move(aside.openRows);
     m_row = std::move(aside.row);
     m_place = aside.place;
     if (aside.kind == Aside::Kind::kept)
         return keepGroup(aside.begin, labelOf({content}), pictureIn(content));
-    const bool hasTables = std::ranges::any_of(content, [](const CVRichBlock& block) { return !block.cells.empty(); });
-    if (aside.kind == Aside::Kind::box && aside.frame && !hasTables && !content.empty()) {
-        aside.cellLook.right = aside.frame->right;
-        m_text.blocks.push_back({.cells = {std::move(aside.cellLook)},
-                                 .left = aside.frame->left,
-                                 .height = aside.frame->height(),
-                                 .frame = aside.frame,
-                                 .frameLook = aside.look});
-        for (CVRichBlock& block : content)
-            m_text.blocks.back().cells.front().paragraphs.push_back(std::move(block.paragraph));
+    std::vector<CVRichBlock>& blocks = aside.kind == Aside::Kind::note ? m_notes
+                                       : aside.tableDepth > 0          ? openRow(aside.tableDepth).cell
+                                                                       : m_text.blocks;
+    if (aside.kind == Aside::Kind::box && aside.frame && !content.empty()) {
+        aside.cellLook.right = aside.frame->width;
+        aside.cellLook.blocks = std::move(content);
+        blocks.push_back({.cells = {std::move(aside.cellLook)},
+                          .height = aside.frame->height,
+                          .frame = aside.frame,
+                          .frameLook = aside.look});
         return;
     }
-    m_text.movesFrames |= aside.kind == Aside::Kind::box;
-    std::vector<CVRichBlock>& blocks = aside.kind == Aside::Kind::note ? m_notes : m_text.blocks;
-    for (CVRichBlock& block : content) {
-        if (aside.kind == Aside::Kind::note || !aside.isInTable)
-            blocks.push_back(std::move(block));
-        else if (block.cells.empty())
-            m_cell.push_back(std::move(block.paragraph));
-        for (CVTableCell& cell : block.cells)
-            std::ranges::move(cell.paragraphs, std::back_inserter(m_cell));
-    }
+    std::ranges::move(content, std::back_inserter(blocks));
 }
 
 // Notes are numbered where they are called, and where they begin.

@@ -43,6 +43,7 @@ private:
         using From = CVHangingPlace::From;
         CVRect edges;
         From across = From::text, down = From::text;
+        CVHangingPlace::Side sideAcross = {}, sideDown = {};
     };
     struct State {
         Target target = Target::text;
@@ -52,9 +53,10 @@ private:
         int style = 0, countedAs = 0; // the second is a place in m_numberings, from 1
         int codePage = 0, substitutes = 1, language = 0;
         int signFont = kNoFont; // whose letters are signs
-        bool hasOwnFont = false, isInTable = false, isHidden = false, isWanted = true;
-        bool joinsItsLike = false; // without a space between paragraphs of its style
-        bool isInCapitals = false; // whatever letters the text has
+        bool hasOwnFont = false, isHidden = false, isWanted = true;
+        bool hasTabsOfStyle = false; // which those of the paragraph replace
+        bool joinsItsLike = false;   // without a space between paragraphs of its style
+        bool isInCapitals = false;   // whatever letters the text has
         bool isInSmallCapitals = false;
         bool isInShape = false;
         // Scripts that run from the right may have a look of their own, which goes before the other.
@@ -62,6 +64,7 @@ private:
         std::optional<bool> isBoldFromTheRight, isItalicFromTheRight;
         std::optional<int> halfPointsFromTheRight;
         std::optional<Hanging> frame; // of the paragraph, in the way of old programs
+        size_t tableDepth = 0;        // 2 in a table that stands in a cell
     };
     struct Font {
         std::u16string face;
@@ -93,6 +96,10 @@ private:
     struct Place : CVRtfPlace {
         bool isBegun = false, hasFormat = false, isPlain = false, isWhole = true;
     };
+    struct OpenRow {
+        std::vector<std::vector<CVRichBlock>> cells = {};
+        std::vector<CVRichBlock> cell = {}; // that is being read
+    };
     // Text that stands beside the others, which wait here meanwhile.
     struct Aside {
         enum class Kind : std::int8_t {
@@ -102,14 +109,13 @@ private:
         };
         Kind kind;
         size_t depth, begin;
-        bool isInTable;
+        size_t tableDepth;
         CVParagraph paragraph;
         std::vector<CVRichBlock> blocks;
-        std::vector<CVParagraph> cell;
-        std::vector<std::vector<CVParagraph>> cells;
+        std::vector<OpenRow> openRows;
         CVRichBlock row;
         Place place;
-        std::optional<CVRect> frame = {}; // of a box whose place is known
+        std::optional<CVSize> frame = {}; // of a box whose place is known
         CVHangingPlace look = {};
         CVTableCell cellLook = {};
     };
@@ -125,6 +131,7 @@ private:
     void close();
     void leaveTable(Target left);
     void readControl();
+    bool beginsGroup() const; // the present word
     std::optional<int> readNumber();
     void readSymbol(char16_t c);
     void readBinary(int count);
@@ -159,8 +166,10 @@ private:
     void joinLines(CVParagraphFormat& format);
     CVParagraph* previousParagraph();
     void endParagraph();
-    void endCell();
-    void endRow();
+    OpenRow& openRow(size_t depth);
+    void endCell(size_t depth);
+    void endRow(size_t depth);
+    void endInnerRows(size_t depth);
     void breakPage();
     void endSection();
     void balanceColumns();
@@ -190,6 +199,7 @@ private:
     void chooseFont(int number);
     void resetCharacters();
     void applyStyle(int number);
+    std::optional<State> lookOfBasis(int style) const;
     void inherit(const State& basis);
     void enterPart(CVRtfPart part);
     bool isInHead() const { return m_text.blocks.empty() && m_paragraph.runs.empty() && m_now.target == Target::text; }
@@ -252,8 +262,6 @@ private:
     CVTableCell cellOfBox() const;
     void putLine();
     void endShape();
-    std::optional<CVPoint> placeOfFrame() const;
-    std::optional<CVRect> frameOfShape() const;
     void putInFrame(CVParagraph paragraph);
     int m_highDigit = -1;
 
@@ -262,8 +270,8 @@ private:
     CVBorderSides m_borderSide; // whose look comes next; none for borders of other things
     // The same of a paragraph, also while the look of its lines is described; all of the last one.
     RFFlags<CVParagraphBit> m_linesOfParagraph, m_describedLines, m_linesBefore;
-    std::vector<std::vector<CVParagraph>> m_cells;
-    std::vector<CVParagraph> m_cell;
+    std::vector<OpenRow> m_openRows{1}; // that of the page, and those in its cells
+    CVRichBlock m_outerRow;             // while one in a cell is described
 
     Place m_place; // of the paragraph that is being read
     std::optional<size_t> m_rowDefinition;

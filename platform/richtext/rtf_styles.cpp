@@ -77,8 +77,8 @@ void CVRtfReader::applyStyle(int number) {
     if (m_now.target == Target::styles || style == m_styles.end())
         return;
     const State& own = style->second.look;
-    if (const auto basis = m_styles.find(style->second.basis); basis != m_styles.end()) {
-        State fromOthers = basis->second.look;
+    if (std::optional<State> basis = lookOfBasis(style->second.basis)) {
+        State fromOthers = *std::move(basis);
         forgetUnlessAlike<&Format::spaceBefore, &Format::spaceAfter>(fromOthers.paragraph, own.paragraph);
         forgetUnlessAlike<&Format::leftIndent, &Format::rightIndent, &Format::firstIndent>(fromOthers.paragraph,
                                                                                            own.paragraph);
@@ -90,6 +90,22 @@ void CVRtfReader::applyStyle(int number) {
     m_now.paragraph.lineSpacing = own.paragraph.lineSpacing;
     m_now.paragraph.isSpacingMultiple = own.paragraph.isSpacingMultiple;
     m_now.paragraph.tabs = own.paragraph.tabs;
+    m_now.hasTabsOfStyle = true;
+}
+
+// Programs write into each paragraph what it has of Normal's lengths, unless it has none.
+std::optional<CVRtfReader::State> CVRtfReader::lookOfBasis(int number) const {
+    constexpr int kNormal = 0;
+    const auto basis = m_styles.find(number);
+    if (basis == m_styles.end())
+        return {};
+    State look = basis->second.look;
+    if (number == kNormal) {
+        const CVParagraphFormat all = std::exchange(look.paragraph, {});
+        look.paragraph.alignment = all.alignment;
+        look.paragraph.tabs = all.tabs;
+    }
+    return look;
 }
 
 void CVRtfReader::inherit(const State& basis) {

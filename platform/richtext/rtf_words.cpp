@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr size_t kMostTabs = 64, kMostLevels = 9;
+constexpr size_t kMostTabs = 64, kMostLevels = 9, kDeepestTable = 8;
 
 // Words for formats of a paragraph that nobody here reads. Those at the end stand for all words that begin so.
 constexpr std::u16string_view kOfParagraphs[] = {
@@ -66,6 +66,12 @@ int length(int twips) {
     return std::clamp(twips, -CVRtfWords::kLongest, CVRtfWords::kLongest);
 }
 
+// Of a list, which counts on from there.
+int firstNumber(int number) {
+    constexpr int kFarthest = 1'000'000'000;
+    return std::clamp(number, -kFarthest, kFarthest);
+}
+
 } // namespace
 
 bool CVRtfWords::isOfParagraph(std::u16string_view word) {
@@ -79,7 +85,7 @@ bool CVRtfWords::saysMore(std::u16string_view word, int number) {
     constexpr std::u16string_view kWords[] = {
         u"s",      u"rtlch",           u"ltrch", u"ab",       u"ai",         u"afs",  u"caps",   u"ql",
         u"ltrpar", u"contextualspace", u"keep",  u"keepn",    u"widctlpar",  u"lang", u"langnp", u"scaps",
-        u"expnd",  u"expndtw",         u"cbpat", u"dropcapt", u"charscalex", u"box"};
+        u"expnd",  u"expndtw",         u"cbpat", u"dropcapt", u"charscalex", u"box",  u"itap"};
     constexpr std::u16string_view kWhenZero[] = {u"cf", u"sb", u"sa", u"li", u"ri", u"fi", u"sl"}; // against a style
     constexpr std::u16string_view kBeginnings[] = {u"brdr", u"brsp", u"abs", u"pos", u"ph", u"pv", u"uldash"};
     return std::ranges::count(kWords, word) > 0 ||
@@ -104,6 +110,7 @@ struct CVRtfActions {
     using Action = Reader::Action;
     using Target = Reader::Target;
     using From = Reader::Hanging::From;
+    using Side = CVHangingPlace::Side;
 
     // What several words share
     template <Target kTarget>
@@ -217,6 +224,11 @@ struct CVRtfActions {
         frame(r).*kAxis = kFrom;
     }
 
+    template <auto kAxis, auto kSide>
+    static void alignFrame(Reader& r, int) {
+        frame(r).*kAxis = kSide;
+    }
+
     template <char16_t kMark>
     static void describeShape(Reader& r, int) {
         r.m_now.target = Target::shape;
@@ -236,6 +248,8 @@ struct CVRtfActions {
     // This stands in a group of its own, and counts for the paragraph around it.
     template <int kNumbers>
     static void countItem(Reader& r, int) {
+        if (r.m_now.target != Target::other)
+            return;
         r.m_numberings.push_back({{kNumbers, 1, {}}});
         if (!r.m_outer.empty())
             r.m_outer.back().countedAs = int(r.m_numberings.size());
@@ -246,9 +260,9 @@ struct CVRtfActions {
     }
     static void startLevelAt(Reader& r, int start) {
         if (r.m_now.target == Target::lists && !r.m_list.levels.empty())
-            r.m_list.levels.back().start = start;
+            r.m_list.levels.back().start = firstNumber(start);
         else if (r.m_now.target == Target::listNumbers)
-            r.m_otherStarts.push_back(start);
+            r.m_otherStarts.push_back(firstNumber(start));
     }
     static void chooseFont(Reader& r, int number) {
         r.chooseFont(number);
@@ -443,7 +457,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
                  r.m_origin->changesSubstitutes = true;
          }},
         {u"u", [](Reader& r, int n) { r.put(char16_t(n)); r.m_toSkip = r.m_now.substitutes; }},
-        {u"tab", type<u'\t'>}, {u"line", type<u'\n'>}, {u"nestcell", type<u'\t'>}, {u"bullet", type<u'\u2022'>},
+        {u"tab", type<u'\t'>}, {u"line", type<u'\n'>}, {u"bullet", type<u'\u2022'>},
         {u"emdash", type<u'\u2014'>}, {u"endash", type<u'\u2013'>}, {u"emspace", type<u'\u2003'>},
         {u"enspace", type<u'\u2002'>}, {u"lquote", type<u'\u2018'>}, {u"rquote", type<u'\u2019'>},
         {u"ldblquote", type<u'\u201C'>}, {u"rdblquote", type<u'\u201D'>},
@@ -463,7 +477,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"nosupersub", [](Reader& r, int) { shift<superscript>(r, 0); }},
         {u"caps", [](Reader& r, int isOn) { r.m_now.isInCapitals = isOn != 0; }},
         {u"scaps", [](Reader& r, int isOn) { r.m_now.isInSmallCapitals = isOn != 0; }},
-        {u"expnd", [](Reader& r, int quarters) { r.m_now.format.letterGap = length(quarters * 5); }},
+        {u"expnd", [](Reader& r, int quarters) { r.m_now.format.letterGap = length(length(quarters) * 5); }},
         {u"expndtw", [](Reader& r, int n) { r.m_now.format.letterGap = length(n); }},
         {u"v", hide}, {u"deleted", hide}, // by somebody whose changes were tracked
         {u"deflang", [](Reader& r, int n) { r.m_usualLanguage = r.m_now.language = n; }},
@@ -473,6 +487,8 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"cb", ground}, {u"highlight", ground}, {u"chcbpat", ground},
 
         // Paragraphs
+        {u"htmautsp", [](Reader& r, int) { r.m_text.habits.joinsSpaces = true; }},
+        {u"expshrtn", [](Reader& r, int) { r.m_text.habits.stretchesBrokenLines = true; }},
         {u"par", [](Reader& r, int) { r.endParagraph(); }},
         {u"page", [](Reader& r, int) { r.breakPage(); }}, {u"sect", [](Reader& r, int) { r.endSection(); }},
         {u"sbknone", [](Reader& r, int) { r.m_startsPage = false; r.balanceColumns(); }},
@@ -483,14 +499,15 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
              r.beginFormat();
              r.m_now.paragraph = {};
              r.m_now.frame.reset();
-             r.m_now.isInTable = r.m_now.joinsItsLike = false;
+             r.m_now.joinsItsLike = r.m_now.hasTabsOfStyle = false;
+             r.m_now.tableDepth = 0;
              r.m_now.countedAs = 0;
          }},
         {u"s", [](Reader& r, int n) { r.applyStyle(n); }},
         {u"sbasedon", [](Reader& r, int n) {
              r.m_styles[r.m_now.style].basis = n;
-             if (const auto basis = r.m_styles.find(n); basis != r.m_styles.end())
-                 r.inherit(basis->second.look);
+             if (const auto basis = r.lookOfBasis(n))
+                 r.inherit(*basis);
          }},
         {u"ql", mark<&Format::alignment, CVAlignment::left>}, {u"qr", mark<&Format::alignment, CVAlignment::right>},
         {u"qc", mark<&Format::alignment, CVAlignment::center>}, {u"qj", mark<&Format::alignment, CVAlignment::justified>},
@@ -505,6 +522,10 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"brdrl", linesOfParagraph<Bit::linesBeside>}, {u"brdrr", linesOfParagraph<Bit::linesBeside>},
         {u"box", linesOfParagraph<Bit::lineAbove, Bit::lineBelow, Bit::linesBeside>},
         {u"posx", moveFrame<&CVRect::left, &CVRect::right>}, {u"posy", moveFrame<&CVRect::top, &CVRect::bottom>},
+        {u"posnegx", moveFrame<&CVRect::left, &CVRect::right>}, {u"posnegy", moveFrame<&CVRect::top, &CVRect::bottom>},
+        {u"posxc", alignFrame<&Reader::Hanging::sideAcross, Side::middle>}, {u"posyc", alignFrame<&Reader::Hanging::sideDown, Side::middle>},
+        {u"posxr", alignFrame<&Reader::Hanging::sideAcross, Side::end>}, {u"posyb", alignFrame<&Reader::Hanging::sideDown, Side::end>},
+        {u"posxo", alignFrame<&Reader::Hanging::sideAcross, Side::end>},
         {u"absw", sizeFrame<&CVRect::left, &CVRect::right>}, {u"absh", sizeFrame<&CVRect::top, &CVRect::bottom>},
         {u"phpg", hangFrame<&Reader::Hanging::across, From::sheet>}, {u"phmrg", hangFrame<&Reader::Hanging::across, From::margin>},
         {u"pvpg", hangFrame<&Reader::Hanging::down, From::sheet>}, {u"pvpara", hangFrame<&Reader::Hanging::down, From::text>},
@@ -518,6 +539,8 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"deftab", [](Reader& r, int n) { r.m_usualTab = std::clamp(n, 100, CVRtfWords::kLongest); }},
         {u"tx", [](Reader& r, int n) {
              r.m_tab.position = length(n);
+             if (std::exchange(r.m_now.hasTabsOfStyle, false))
+                 r.m_now.paragraph.tabs.clear();
              if (r.m_now.paragraph.tabs.size() < kMostTabs)
                  r.m_now.paragraph.tabs.push_back(std::exchange(r.m_tab, {}));
          }},
@@ -529,12 +552,13 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"levelstartat", startLevelAt}, {u"leveltext", enter<Target::levelText>}, {u"levelnumbers", enter<Target::other>},
         {u"listname", enter<Target::other>},
         {u"ls", joinList}, {u"ilvl", [](Reader& r, int n) { r.m_now.paragraph.listLevel = std::clamp(n, 0, 8); }},
-        {u"pn", enter<Target::other>}, {u"pnlvlblt", countItem<CVListLevel::bullet>},
+        {u"pn", [](Reader& r, int) { if (r.beginsGroup()) r.m_now.target = Target::other; }},
+        {u"pnlvlblt", countItem<CVListLevel::bullet>},
         {u"pnlvlbody", countItem<CVListLevel::decimal>}, {u"pnlvl", countItem<CVListLevel::decimal>},
         {u"pndec", numberItems<CVListLevel::decimal>}, {u"pnucrm", numberItems<CVListLevel::upperRoman>},
         {u"pnlcrm", numberItems<CVListLevel::lowerRoman>}, {u"pnucltr", numberItems<CVListLevel::upperLetters>},
         {u"pnlcltr", numberItems<CVListLevel::lowerLetters>},
-        {u"pnstart", [](Reader& r, int n) { if (!r.m_numberings.empty()) r.m_numberings.back().level.start = n; }},
+        {u"pnstart", [](Reader& r, int n) { if (!r.m_numberings.empty()) r.m_numberings.back().level.start = firstNumber(n); }},
         {u"pntxtb", enter<Target::textBefore>},
         {u"pntxta", [](Reader& r, int) {
              r.m_now.target = Target::textBehind;
@@ -549,6 +573,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"clvertalb", placeInCell<CVCellPlace::bottom>},
         {u"clvmgf", [](Reader& r, int) { r.m_cellLook.merged = CVTableCell::Merged::withBelow; }},
         {u"clvmrg", [](Reader& r, int) { r.m_cellLook.merged = CVTableCell::Merged::withAbove; }},
+        {u"clmrg", [](Reader& r, int) { r.m_cellLook.goesOnFromLeft = true; }},
         {u"trgaph", [](Reader& r, int n) { r.m_row.cellGap = length(std::max(n, 0)); }},
         {u"trqc", alignRow<CVAlignment::center>}, {u"trqr", alignRow<CVAlignment::right>},
         {u"rtlrow", [](Reader& r, int) { r.m_row.isRightToLeft = true; }},
@@ -565,11 +590,19 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"clcbpat", [](Reader& r, int n) { r.m_cellLook.ground = r.color(n); }},
         {u"cellx", endCellLook},
         // Tables in cells are edited as little as frames are.
-        {u"nesttableprops", [](Reader& r, int) { r.m_now.target = Target::skipped; r.m_nestedRow = r.m_outer.size(); }},
-        {u"nonesttables", [](Reader& r, int) { if (r.isEdited()) r.m_now.target = Target::dropped; }},
-        {u"intbl", [](Reader& r, int) { r.endRowDefinition(); r.m_now.isInTable = true; }},
-        {u"cell", [](Reader& r, int) { r.endCell(); }},
-        {u"row", [](Reader& r, int) { r.endRowDefinition(); r.endRow(); r.forgetPlace(); }},
+        {u"nesttableprops", [](Reader& r, int) {
+             r.m_nestedRow = r.m_outer.size();
+             r.m_outerRow = r.m_row;
+             if (r.isEdited())
+                 r.m_now.target = Target::skipped;
+         }},
+        {u"nonesttables", drop},
+        {u"itap", [](Reader& r, int n) { if (!r.isEdited() && n > 0) r.m_now.tableDepth = std::min(size_t(n), kDeepestTable); }},
+        {u"nestcell", [](Reader& r, int) { r.isEdited() ? r.putText(u'\t') : r.endCell(std::max<size_t>(r.m_now.tableDepth, 2)); }},
+        {u"nestrow", [](Reader& r, int) { r.endRow(std::max<size_t>(r.m_now.tableDepth, 2)); }},
+        {u"intbl", [](Reader& r, int) { r.endRowDefinition(); r.m_now.tableDepth = std::max<size_t>(r.m_now.tableDepth, 1); }},
+        {u"cell", [](Reader& r, int) { r.endCell(1); }},
+        {u"row", [](Reader& r, int) { r.endRowDefinition(); r.endRow(1); r.forgetPlace(); }},
 
         // Pictures
         {u"pict", [](Reader& r, int) {

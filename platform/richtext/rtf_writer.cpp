@@ -180,10 +180,12 @@ private:
     void writeRow(const CVRichBlock& row) {
         row.definition.empty() ? defineRow(row) : void(m_rtf += asWritten(row.definition));
         for (const CVTableCell& cell : row.cells) {
-            if (cell.paragraphs.empty())
+            std::vector<const CVParagraph*> paragraphs;
+            cvForEachParagraph(cell.blocks, [&](const CVParagraph& paragraph) { paragraphs.push_back(&paragraph); });
+            if (paragraphs.empty())
                 writeParagraph({}, "\\intbl", "\\cell ");
-            for (const CVParagraph& paragraph : cell.paragraphs)
-                writeParagraph(paragraph, "\\intbl", &paragraph == &cell.paragraphs.back() ? "\\cell " : "\\par ");
+            for (const CVParagraph* paragraph : paragraphs)
+                writeParagraph(*paragraph, "\\intbl", paragraph == paragraphs.back() ? "\\cell " : "\\par ");
         }
         m_rtf += "\\row\\pard "; // or else office programs may take the next paragraph for a part of the table
     }

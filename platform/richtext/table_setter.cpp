@@ -1,9 +1,10 @@
 #include "platform/richtext/table_setter.h"
 
-#include "platform/richtext/paragraph_setter.h"
+#include "platform/richtext/block_setter.h"
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace {
 
@@ -12,26 +13,26 @@ using Line = CVRichLayout::Line;
 using Merged = CVTableCell::Merged;
 using Rows = std::span<const CVRichBlock>;
 
-// A table that is wider than the text is narrowed, so that nothing of it is cut off.
+// A table may stand in the margins of a sheet. One that is still wider is narrowed, so that nothing of it is cut off.
 struct RowPlaces {
-    double left, share;
+    double left, share = 1;
 
-    RowPlaces(const CVRichBlock& row, const CVRichLook& look, std::optional<double> leftOfFrame) {
+    RowPlaces(const CVRichBlock& row, const CVRichLook& look, CVHangingRoom::Strip edges, CVHangingRoom::Strip widest) {
         const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
         constexpr int kLine = 2; // for the last one, which viewers hide at the edge of a page
-        const double width = pixels(row.cells.back().right - row.left), room = std::max(look.width - kLine, 1);
-        const bool isNarrowed = look.wraps && width > room;
+        const double width = pixels(row.cells.back().right - row.left);
         const CVAlignment side =
             row.isRightToLeft && row.alignment == CVAlignment::left ? CVAlignment::right : row.alignment;
-        const double free = std::max(room - width, 0.);
-        share = isNarrowed ? room / width : 1;
-        left = side == CVAlignment::right    ? free
-               : side == CVAlignment::center ? free / 2
-                                             : std::clamp(pixels(row.left), 0., look.wraps ? free : HUGE_VAL);
-        if (leftOfFrame) {
-            left = *leftOfFrame;
-            share = 1;
+        const double free = edges.end - kLine - edges.begin - width;
+        left = edges.begin + (side == CVAlignment::right    ? free
+                              : side == CVAlignment::center ? free / 2
+                                                            : pixels(row.left));
+        if (look.wraps) {
+            const double room = std::max(widest.end - kLine - widest.begin, 1.);
+            share = std::min(room / width, 1.);
+            left = std::min(left, widest.end - kLine - width * share);
         }
+        left = std::max(left, widest.begin);
     }
 };
 
@@ -46,8 +47,8 @@ const CVTableCell* continuationOf(Rows rows, size_t row, const CVTableCell& cell
 
 class TableSetter {
 public:
-    TableSetter(Rows rows, const CVRichLook& look, std::optional<double> leftOfFrame)
-        : m_rows(rows), m_look(look), m_leftOfFrame(leftOfFrame), m_heights(rows.size()) {}
+    TableSetter(Rows rows, const CVRichLook& look, CVHangingRoom::Strip edges, CVHangingRoom& room)
+        : m_rows(rows), m_look(look), m_edges(edges), m_room(room), m_heights(rows.size()) {}
 
     double set(double top, std::vector<Line>& lines) {
         const size_t first = lines.size();
@@ -55,7 +56,11 @@ public:
             lines.push_back(setRow(row));
         findHeights();
         const std::span<Line> set = std::span(lines).subspan(first);
-        for (size_t row = 0; row < m_rows.size(); ++row) {
+        double rest = std::accumulate(m_heights.begin(), m_heights.end(), 0.);
+        for (size_t row = 0; row < m_rows.size(); rest -= m_heights[row++]) {
+            const RowPlaces places = placesOf(m_rows[row]);
+            top = m_room.topOfRows({places.left, places.left + widthOf(m_rows[row]) * places.share}, top,
+                                   m_heights[row], rest);
             set[row].top = top;
             cvSetRowHeight(set[row], m_heights[row]);
             top += m_heights[row];
@@ -78,6 +83,8 @@ private:
     };
 
     double pixels(int twips) const { return twips * m_look.pixelsPerInch / kTwipsPerInch; }
+    double widthOf(const CVRichBlock& row) const { return pixels(row.cells.back().right - row.left); }
+    RowPlaces placesOf(const CVRichBlock& row) const { return {row, m_look, m_edges, m_room.reachOf(m_edges)}; }
 
     double heightOf(const Content& content) const {
         double height = 0;
@@ -97,8 +104,8 @@ private:
 
     Line setRow(size_t number) {
         const CVRichBlock& block = m_rows[number];
-        const RowPlaces places(block, m_look, m_leftOfFrame);
-        const double end = places.left + pixels(block.cells.back().right - block.left) * places.share;
+        const RowPlaces places = placesOf(block);
+        const double end = places.left + widthOf(block) * places.share;
         Line row;
         double begun = 0; // by the cells so far
         for (const CVTableCell& cell : block.cells) {
@@ -115,21 +122,18 @@ private:
     void addContent(Line& row, size_t number, const CVTableCell& cell, double left, double width) {
         const CVRichBlock& block = m_rows[number];
         const auto padding = [&](std::optional<int> own) { return pixels(own.value_or(block.cellGap)); };
-        const double rim = pixels(20);
         CVHangingRoom room(m_look, CVHangingRoom::Of::cell);
-        double y = std::max(rim, pixels(cell.paddingTop.value_or(0))) + pixels(cell.borderWidth);
-        for (const CVParagraph& paragraph : cell.paragraphs)
-            y = cvSetParagraph(paragraph, m_look, left + padding(cell.paddingLeft),
-                               left + width - padding(cell.paddingRight), y, row.cells.back(), room);
+        double y = cvSetBlocks(cell.blocks, m_look,
+                               {left + padding(cell.paddingLeft), left + width - padding(cell.paddingRight)},
+                               pixels(cell.paddingTop.value_or(0) + cell.borderWidth), row.cells.back(), room);
         for (const CVHangingPicture& picture : room.pictures())
             y = std::max(y, picture.bottom);
         size_t lastRow = number;
         for (const CVTableCell* next = &cell; (next = continuationOf(m_rows, lastRow, *next));)
             ++lastRow;
-        y += std::max(rim, pixels(cell.paddingBottom.value_or(0)));
+        y += pixels(cell.paddingBottom.value_or(0));
         const bool isOnlyMerged =
-            cell.merged == Merged::withAbove &&
-            std::ranges::all_of(cell.paragraphs, [](const CVParagraph& paragraph) { return paragraph.runs.empty(); });
+            cell.merged == Merged::withAbove && std::ranges::all_of(cell.blocks, &CVRichBlock::isEmpty);
         m_contents.push_back({number, row.cells.size() - 1, lastRow, isOnlyMerged ? 0 : y});
     }
 
@@ -151,16 +155,17 @@ private:
 
     const Rows m_rows;
     const CVRichLook& m_look;
-    const std::optional<double> m_leftOfFrame;
+    const CVHangingRoom::Strip m_edges;
+    CVHangingRoom& m_room;
     std::vector<double> m_heights; // of the rows
     std::vector<Content> m_contents;
 };
 
 } // namespace
 
-double cvSetRows(Rows rows, const CVRichLook& look, double top, std::vector<Line>& lines,
-                 std::optional<double> leftOfFrame) {
-    return TableSetter(rows, look, leftOfFrame).set(top, lines);
+double cvSetRows(Rows rows, const CVRichLook& look, CVHangingRoom::Strip edges, double top, std::vector<Line>& lines,
+                 CVHangingRoom& room) {
+    return TableSetter(rows, look, edges, room).set(top, lines);
 }
 
 // The pieces of a row are the grounds and frames of its cells.

@@ -202,7 +202,7 @@ TEST(Rtf, TablesInCellsStayWhileTheTextAroundThemIsEdited) {
     const std::string written = cvWriteRtf(cvTextOfDocument(document, 96));
     EXPECT_THAT(written, HasSubstr(inner));
     EXPECT_EQ(written.find("after"), written.npos);
-    EXPECT_EQ(plain(written), "New \r\nbefore a\tb\t behind\r\nend");
+    EXPECT_EQ(plain(written), "New \r\nbefore a\tb behind\r\nend");
 }
 
 TEST(Rtf, LinesOfDashesAreLines) {
@@ -512,11 +512,45 @@ TEST(RichLayout, APictureHangsWhereTheWordProcessorPutItAndLinesGoBesideIt) {
 TEST(RichLayout, NeighboursInOneFrameOfOldProgramsHangTogether) {
     const std::u16string frame = u"\\pard\\phpg\\posx2000\\pvpg\\posy2500\\absw4000\\absh-1700 ";
     const CVRichText text = cvReadRtf(u"{\\rtf1\\margl1000\\margt1500" + frame +
-                                      u"Mill\\par York\\par\\pard Dear\\par" + frame + u"far from its place\\par}");
+                                      u"Mill\\par York\\par\\pard Dear\\par" + frame + u"again\\par}");
     ASSERT_EQ(text.blocks.size(), 3u);
-    EXPECT_EQ(text.blocks[0].frame, (CVRect{1000, 1000, 5000, 2700}));
-    EXPECT_EQ(text.plainText(), u"Mill\r\nYork\r\nDear\r\nfar from its place");
-    EXPECT_TRUE(text.movesFrames);
+    EXPECT_EQ(text.blocks[0].frame, (CVSize{4000, 1700}));
+    EXPECT_EQ(text.plainText(), u"Mill\r\nYork\r\nDear\r\nagain");
+    EXPECT_EQ(text.blocks[2].frameLook, text.blocks[0].frameLook) << "from the sheet, wherever its paragraph is";
+}
+
+// The tops of the fields of a letter whose pages are 1000 pixels high, in their order.
+std::vector<int> topsIn(const std::u16string& rtf) {
+    CVRichLayout layout(cvReadRtf(u"{\\rtf1\\margt0\\margb0\\margl0\\margr0\\paperw9000\\paperh15000 " + rtf + u"}"),
+                        {.width = 600, .isOnPaper = true});
+    layout.breakOverPages(1000, 1000);
+    std::vector<int> tops;
+    for (const CVRichLayout::FieldPlace& place : layout.fieldPlaces())
+        tops.push_back(place.rect.top);
+    return tops;
+}
+
+TEST(RichLayout, ATableGoesOnBelowWhatHangsInIt) {
+    const auto box = [](int top, int bottom) { // in pixels
+        return u"{\\shp{\\*\\shpinst\\shpleft0\\shptop" + ShrFromUtf8(std::to_string(top * 15)) +
+               u"\\shpright4500\\shpbottom" + ShrFromUtf8(std::to_string(bottom * 15)) +
+               u"\\shpbypara\\shpwr2{\\sp{\\sn shapeType}{\\sv 202}}{\\shptxt Ann\\par}}}";
+    };
+    const std::u16string row =
+        u"\\trowd\\trrh-600\\cellx4000\\pard\\intbl{\\field{\\*\\fldinst MERGEFIELD a}}\\cell\\row ";
+    const auto rows = [&](int count) {
+        std::u16string rows;
+        for (int i = 0; i < count; ++i)
+            rows += row;
+        return rows;
+    };
+    const std::vector<int> together = topsIn(box(60, 200) + rows(3));
+    EXPECT_GE(together[0], 200);
+    EXPECT_EQ(together[2], together[0] + 80);
+    const std::vector<int> apart = topsIn(box(400, 700) + rows(30));
+    EXPECT_LT(apart[0], 40);
+    for (const int top : apart)
+        EXPECT_TRUE(top + 40 < 400 || top > 700) << top;
 }
 
 TEST(RichLayout, AFrameKeepsNothingOfTheParagraphThatItHangsOn) {

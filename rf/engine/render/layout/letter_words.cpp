@@ -44,11 +44,6 @@ bool markIn(CVParagraph& paragraph, std::u16string_view folded) {
 
 bool rfMarkWords(CVRichText& text, std::u16string_view folded) {
     bool isFound = false;
-    for (CVRichBlock& block : text.blocks) {
-        isFound |= markIn(block.paragraph, folded);
-        for (CVTableCell& cell : block.cells)
-            for (CVParagraph& paragraph : cell.paragraphs)
-                isFound |= markIn(paragraph, folded);
-    }
+    cvForEachParagraph(text.blocks, [&](CVParagraph& paragraph) { isFound |= markIn(paragraph, folded); });
     return isFound;
 }

@@ -126,11 +126,6 @@ void noteDoubts(RFInstance& instance, const CVRichText& text) {
                   u"The letter has the sign " + sign +
                       u", which cannot be shown. It stays in the text. Another sign or a picture can take its "
                       u"place.");
-    if (text.movesFrames)
-        ShrLog(
-            ShrLogSeverity::warning,
-            u"The letter has a frame whose place on the page is not known: it stands before its paragraph. Those that "
-            u"hang on the first one are where they belong.");
     for (const std::u16string& rule : text.storedAnswers)
         noteDoubt(instance, u"The letter has a field " + rule +
                                 u", which is not carried out: every letter says what is stored in the text. A computed "

@@ -1,0 +1,120 @@
+#include "platform/richtext/pages.h"
+
+#include "platform/richtext/table_setter.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Line = CVRichLayout::Line;
+
+constexpr double kRounding = 0.5;
+
+// The height of a line and of those that must stay on its page. If no page can hold them, that of the line alone.
+double heightOfGroup(std::span<const Line> lines, double pageHeight) {
+    const double alone = lines.front().height - lines.front().spacing;
+    double height = alone;
+    for (size_t i = 0; i + 1 < lines.size() && lines[i].staysWithNext && !lines[i + 1].startsPage; ++i) {
+        const Line& next = lines[i + 1];
+        height = next.topInOnePiece + next.height - next.spacing - lines.front().topInOnePiece;
+        if (height > pageHeight)
+            return alone;
+    }
+    return height;
+}
+
+class Breaker {
+public:
+    Breaker(std::span<Line> lines, const CVPageSizes& pages, std::span<const double> knownBegins)
+        : m_lines(lines), m_pages(pages), m_knownBegins(knownBegins),
+          m_end(pages.roomOnFirst), m_begins{pages.roomOnFirst - pages.height} {}
+
+    CVPagesOfLines run() {
+        size_t frames = 0; // before the next line, with which they go
+        for (size_t i = 0; i < m_lines.size(); ++i) {
+            Line& line = m_lines[i];
+            if (line.isFrame) {
+                ++frames;
+                continue;
+            }
+            place(i);
+            for (; frames > 0; --frames)
+                m_lines[i - frames].top += line.top - line.topInOnePiece;
+            if (line.height > m_pages.height && !line.cells.empty() && m_pages.rows == CVPageSizes::Rows::areBroken)
+                breakCells(line);
+            m_bottom = line.topInOnePiece + line.heightInOnePiece;
+            m_isFirst = false;
+            for (; line.top + line.height > m_end + kRounding && line.height > m_pages.height; m_end += m_pages.height)
+                m_begins.push_back(std::min(m_end - m_shift, m_bottom));
+        }
+        return {m_shift, m_end, std::move(m_begins)};
+    }
+
+private:
+    void place(size_t index) {
+        Line& line = m_lines[index];
+        line.top += m_shift;
+        const double height = heightOfGroup(m_lines.subspan(index), m_pages.height);
+        const bool isCut = line.top + height > m_end + m_pages.spare && height <= m_pages.height;
+        const bool isBehind = line.top >= m_end - kRounding; // only the space above it is on the last page
+        if (isCut || isBehind || (line.startsPage && !m_isFirst))
+            beginPage(line);
+        else if (line.cells.empty() && line.top + line.height > m_end && line.height <= m_pages.height)
+            line.height = m_end - line.top; // or it would be seen on the next page, too
+    }
+
+    // No space is seen above the first line, unless somebody sent it there.
+    void beginPage(Line& line) {
+        double begin = line.topInOnePiece - (line.startsPage ? line.spaceAbove : 0);
+        if (const size_t number = m_begins.size(); number < m_knownBegins.size())
+            if (const double known = m_knownBegins[number];
+                known >= m_bottom - kRounding && known <= line.topInOnePiece + kRounding)
+                begin = known;
+        m_begins.push_back(begin);
+        const double top = m_end + line.topInOnePiece - begin;
+        m_shift += top - std::exchange(line.top, top);
+        m_end += m_pages.height;
+    }
+
+    void breakCells(Line& row) {
+        double growth = 0;
+        for (std::vector<Line>& cell : row.cells)
+            growth = std::max(growth, cvBreakLines(cell, {m_end - row.top, m_pages.height, m_pages.spare}, {}).shift);
+        cvSetRowHeight(row, row.height + growth);
+        m_shift += growth;
+    }
+
+    const std::span<Line> m_lines;
+    const CVPageSizes& m_pages;
+    const std::span<const double> m_knownBegins;
+    double m_end; // of the present page
+    double m_shift = 0, m_bottom = 0;
+    bool m_isFirst = true;
+    std::vector<double> m_begins;
+};
+
+} // namespace
+
+void cvRememberPlaces(std::span<Line> lines) {
+    for (Line& line : lines) {
+        line.topInOnePiece = line.top;
+        line.heightInOnePiece = line.height;
+        std::ranges::for_each(line.cells, cvRememberPlaces);
+    }
+}
+
+void cvRestorePlaces(std::span<Line> lines) {
+    for (Line& line : lines) {
+        line.top = line.topInOnePiece;
+        if (line.cells.empty())
+            line.height = line.heightInOnePiece;
+        else
+            cvSetRowHeight(line, line.heightInOnePiece);
+        std::ranges::for_each(line.cells, cvRestorePlaces);
+    }
+}
+
+CVPagesOfLines cvBreakLines(std::span<Line> lines, const CVPageSizes& pages, std::span<const double> knownBegins) {
+    return Breaker(lines, pages, knownBegins).run();
+}
