@@ -4,7 +4,7 @@
 A case is one file, the table that takes it, and what must happen:
 
     # What is special, or who writes such files
-    in     de_DE                                    the region of the user
+    in     de_DE                                    the region of the user, and behind it the time zone
     table  payments(id integer primary key, ...)   behind it also other statements, after a semicolon
     select * from payments                          behind it also other words of the command line
     file   name.csv (cp1252, crlf, no end)          its encoding if it is not UTF-8, its line ends, and no end of the last line
@@ -80,7 +80,8 @@ def bring(case):
         table.executescript("create table " + parts["table"][0])
         rows_of = parts["table"][0].split("(")[0]
         kinds = {name: kind.lower() for _, name, kind, *_ in table.execute(f"pragma table_info({rows_of})")}
-        environment = {**os.environ, "LC_ALL": parts["in"][0] + ".UTF-8"}
+        region, *zone = parts["in"][0].split()
+        environment = {**os.environ, "LC_ALL": region + ".UTF-8", "TZ": "".join(zone) or "UTC"}
         said = []
 
         def brings(select):

@@ -94,7 +94,7 @@ void RFFieldFacts::readAll() {
         for (size_t field = 0; field < std::min(fields.size(), rows.values.size()); ++field)
             look(m_values[field], rows.values[field], fields[field]);
     });
-    RFFileWays beside;
+    RFFileWays beside = file->ways;
     for (size_t field = 0; field < fields.size(); ++field)
         if (rfIsNumeric(fields[field].type) || rfIsDateTime(fields[field].type))
             m_all.add(m_values[field]);
@@ -117,7 +117,7 @@ RFFileWays RFFieldFacts::waysOf(size_t field) {
 }
 
 void RFFieldFacts::look(Values& seen, const RFNamedValue& value, const RFFileField& target) {
-    constexpr double kLastSecond = 1e11;
+    constexpr double kLastSecond = 1e11, kSecond = 1000, kDay = 24 * 60 * 60 * kSecond;
     const std::u16string_view text = value.text;
     const bool isMoment = rfIsMoment(value, target.type), isText = !isMoment && value.kind == RFNamedValue::Kind::text;
     m_isOfOtherRegion = m_isOfOtherRegion || rfIsOfOtherRegion(text, m_region);
@@ -132,6 +132,8 @@ void RFFieldFacts::look(Values& seen, const RFNamedValue& value, const RFFileFie
     if (isMoment) {
         seen.hasLargeNumbers = seen.hasLargeNumbers || sizeOf(text) > 1;
         seen.hasMilliseconds = seen.hasMilliseconds || sizeOf(text) >= kLastSecond;
+        seen.hasFractions = seen.hasFractions || std::fmod(sizeOf(text), kSecond) != 0;
+        seen.hasTimes = seen.hasTimes || std::fmod(sizeOf(text), kDay) != 0;
     }
     if (isText && rfIsNumeric(target.type)) {
         const ShrNumberReadings number = rfReadNumberOfFile(text, target.digitsKept == 0, m_region);
@@ -146,8 +148,11 @@ void RFFieldFacts::look(Values& seen, const RFNamedValue& value, const RFFileFie
         if (isNumber && !seen.hasLargeNumbers && text.find(u'%') == text.npos)
             seen.hasLargeNumbers = sizeOf(number.withPoint ? *number.withPoint : *number.withComma) > 1;
     } else if (isText && rfIsDateTime(target.type)) {
-        if (const ShrDateReadings day = orders.read(text, target.type != RFValueType::datetime); !day.orders().empty())
+        if (const ShrDateReadings day = orders.read(text, target.type != RFValueType::datetime);
+            !day.orders().empty()) {
+            seen.firstYear = std::min(seen.firstYear, day.in(day.orders().front())->year());
             return seen.see(day);
+        }
         const char16_t tens = text.size() > 1 ? text[text.size() - 2] : u'1';
         seen.hasShortDays |=
             !text.empty() && ShrIsDigit(text.back()) && (!ShrIsDigit(tens) || (tens == u'0' && ShrIsDigit(text[0])));
@@ -160,10 +165,9 @@ void RFFieldFacts::look(Values& seen, const RFNamedValue& value, const RFFileFie
 void RFFieldFacts::lookBeside(Values& seen, std::u16string_view text, bool isTaken) {
     if (text.empty() || rfMeansNothing(text, RFValueType::number))
         return;
-    const size_t sign = text.find_first_of(u"./-"); // "5/1/2026", and not "5 Jan 2026": that is the same in all orders
-    const bool mayTellOrder = (sign == 1 || sign == 2) && ShrIsDigit(text[0]);
-    if (const ShrDateReadings day = mayTellOrder || isTaken ? orders.read(text, true) : ShrDateReadings();
-        !day.orders().empty())
+    if (const std::optional<ShrDateReadings> day = rfDayInNumbers(text, orders))
+        return seen.see(*day);
+    if (const ShrDateReadings day = isTaken ? orders.read(text, true) : ShrDateReadings(); !day.orders().empty())
         return seen.see(day);
     seen.hasWords |= isTaken;
     if (const ShrNumberReadings number = rfReadNumberOfFile(text, false, m_region);

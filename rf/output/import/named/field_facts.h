@@ -9,6 +9,7 @@
 #include "rf/output/import/named/select_answer.h"
 #include "runtime/value/value.h"
 
+#include <climits>
 #include <optional>
 #include <set>
 
@@ -49,7 +50,10 @@ public:
         bool hasShortDays = false;    // "Jan 5", so "Jan 26" beside it is a day, too, and no month of 2026
         bool hasBareAmounts = false;  // neither with a sign nor with a word for their side
         bool hasBareNumbers = false;  // without a word or a currency
+        int firstYear = INT_MAX;      // of its days
         bool hasMilliseconds = false; // its moments are no seconds: they would be thousands of years away
+        bool hasFractions = false;    // of a second, among these
+        bool hasTimes = false;        // they are not all midnights of Greenwich
     };
     const Values& of(size_t field);
     // In which the values of a field are written. None where it has several.

@@ -25,6 +25,7 @@ struct RFGuess {
 
 namespace {
 
+constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
 constexpr std::u16string_view kTextOrNothing =
     u"a text. Where it means no value, leave the field empty, and else put it in quotes";
 constexpr RFGuess kWord = {true, kTextOrNothing},                                   // NULL
@@ -33,7 +34,8 @@ constexpr RFGuess kWord = {true, kTextOrNothing},                               
     kMonthOnly = {false, u": a month stands for its first day"},                    // Jan 2026
     kYearLeftOut = {false, u": days without a year are those of this year"},
                   kCentury = {false, u": years of two digits are those from 1950 to 2049"},
-                  kOrder = {false, u", as your region writes it, and not "}, // 03/02/2026
+                  kCenturyOpen = {true, u", and may be "}, kClocksOpen = {true, u" here, and may be "}, // 1780568430000
+    kOrder = {false, u", as your region writes it, and not "},                                          // 03/02/2026
     kOfColumn = {false, u", as its column has it. Other columns have days or numbers in another way"},
                   kClock = {false, u": the column keeps no time of day"},
                   kNoDay = {false, u"no day yet, as beside it"},              // Pending
@@ -113,7 +115,7 @@ bool RFFieldValues::put(const RFImportTarget& target, const RFAmountSigns::Amoun
     case Kind::moment:
         if (!isDateTime)
             break;
-        return m_items.put(m_column, readMoment(text));
+        return m_items.put(m_column, readMoment(text, value.kind == Kind::moment));
     case Kind::text:
         // in a column that refers to another table, an empty text is null
         if (!text.empty() || (m_items.takesAnyText(m_column) && !m_columns.naming.has(m_report, m_column)))
@@ -189,12 +191,20 @@ void RFFieldValues::askForSide(const RFImportTarget& target, std::u16string_view
 
 // The name that answers, with one part more; or that says that all is right.
 std::u16string RFFieldValues::selectWith(const std::optional<RFSelectAnswer::Part>& part) const {
-    const std::u16string& heading = m_rows.names[m_field];
-    RFSelectAnswer answer = m_said.value_or(RFSelectAnswer{
-        .field = ShrTrim(heading).empty() ? rfStoredName(m_items.table().columns[size_t(m_column)]) : heading});
+    RFSelectAnswer answer = answerOfField();
     answer.isRight |= !part;
     if (part)
         answer.parts.push_back(*part);
+    return selectAs(answer);
+}
+
+RFSelectAnswer RFFieldValues::answerOfField() const {
+    const std::u16string& heading = m_rows.names[m_field];
+    return m_said.value_or(RFSelectAnswer{
+        .field = ShrTrim(heading).empty() ? rfStoredName(m_items.table().columns[size_t(m_column)]) : heading});
+}
+
+std::u16string RFFieldValues::selectAs(const RFSelectAnswer& answer) const {
     return rfSelectAs(m_report, {{m_column, answer.name()}});
 }
 
@@ -276,17 +286,40 @@ RFFieldValues::Reading RFFieldValues::readDate(std::u16string_view text) {
                     (m_facts.waysOf(m_field).orders.none()
                          ? u", as its column has both"
                          : u". LC_ALL=en_GB.UTF-8 says that the day comes first, and LC_ALL=en_US.UTF-8 the month")};
-    if (!m_told.contains(&kCentury) && !shrHasWholeYear(text))
-        guess(kCentury, text, readings.daysIn({orders.front()}));
     if (!m_told.contains(&kOrder) && orders.size() > 1 && !m_facts.orders.isToldBySigns(text))
         guess(kOrder, text, readings.daysIn({orders.front()}), readings.daysIn({orders.begin() + 1, orders.end()}));
-    RFDateTime day = *readings.in(orders.front());
+    RFDateTime day = inCentury(text, *readings.in(orders.front()));
     if (isForDay && day.hasTime()) {
         if (RFDateTime::compareTimes(day, RFDateTime::time(0, 0, 0)) != 0)
             guess(kClock, text, rfDateTimeText(day.dateOnly()));
         day = day.dateOnly();
     }
     return {rfDateTimeText(day) + rfZoneText(day)};
+}
+
+// Who was born on 12.03.38 was so in 1938, and a loan ends in 2038. A day ahead is clear where it is near, and its
+// column has none of long ago.
+RFDateTime RFFieldValues::inCentury(std::u16string_view text, RFDateTime day) {
+    constexpr int kNear = 10, kLongAgo = 50, kCenturyLong = 100;
+    if (shrHasWholeYear(text))
+        return day;
+    const RFDateTime today = RFDateTime::now();
+    const bool isAhead = RFDateTime::compareDates(day, today) > 0;
+    RFDateTime earlier = day;
+    earlier.yearSince1900 -= kCenturyLong;
+    if (isAhead && m_said && m_said->isPast)
+        return *m_said->isPast ? earlier : day;
+    if (!isAhead || (day.year() <= today.year() + kNear && m_facts.of(m_field).firstYear > today.year() - kLongAgo)) {
+        guess(kCentury, text, rfDateTimeText(day.dateOnly()));
+        return day;
+    }
+    RFSelectAnswer past = answerOfField(), ahead = past;
+    past.isPast = true;
+    ahead.isPast = false;
+    guess(kCenturyOpen, text, rfDateTimeText(day.dateOnly()),
+          rfDateTimeText(earlier.dateOnly()) + u". If no day lies ahead: " + selectAs(past) + u". If it does: " +
+              selectAs(ahead));
+    return day;
 }
 
 bool RFFieldValues::mayBe(RFValueType type, std::u16string_view text) const {
@@ -390,21 +423,36 @@ RFFieldValues::Reading RFFieldValues::readWithUnit(std::u16string_view text) {
     return other.empty() ? readAmount(number) : Reading{{}, u"the numbers above it are in " + other};
 }
 
-// Of seconds since 1970, or of milliseconds.
-std::u16string RFFieldValues::readMoment(std::u16string_view count) {
+// Of seconds since 1970, or of milliseconds. Libraries for tables count as if the clocks here were those of Greenwich.
+// They write whole seconds with three zeros, as some others do.
+std::u16string RFFieldValues::readMoment(std::u16string_view count, bool isOfDocument) {
     constexpr double kBeyondTimes = 1e12;
-    constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
     const std::optional<RFValue> number = RFValue::parse(count, RFValueType::number);
-    const bool isFine = m_rows.hasMomentsOfTables || m_facts.of(m_field).hasMilliseconds;
+    const RFFieldFacts::Values& known = m_facts.of(m_field);
+    const bool isFine = m_rows.hasMomentsOfTables || known.hasMilliseconds;
     const double seconds = number ? std::round(number->view().number * (isFine ? 1 : 1000)) / 1000 : kBeyondTimes;
     if (std::fabs(seconds) >= kBeyondTimes)
         return std::u16string(count);
     const auto whole = int64_t(std::floor(seconds));
-    const bool isDay = m_type == RFValueType::date && whole % kSecondsOfDay == 0;
-    std::optional<RFDateTime> moment =
-        m_rows.hasMomentsOfTables || isDay ? shrTimeOfGreenwich(whole) : ShrLocalTimeOf(whole);
-    if (!moment)
-        return std::u16string(count);
-    moment->microseconds = int(std::lround((seconds - double(whole)) * 1000)) * 1000;
-    return rfDateTimeText(*moment) + rfZoneText(*moment);
+    const auto textOf = [&](std::optional<RFDateTime> moment) {
+        if (!moment)
+            return std::u16string(count);
+        moment->microseconds = int(std::lround((seconds - double(whole)) * 1000)) * 1000;
+        return rfDateTimeText(*moment) + rfZoneText(*moment);
+    };
+    const std::u16string ofTable = textOf(shrTimeOfGreenwich(whole)), here = textOf(ShrLocalTimeOf(whole));
+    if (m_said && m_said->isOwnTime)
+        return *m_said->isOwnTime ? ofTable : here;
+    const bool isDay = m_type == RFValueType::date ? whole % kSecondsOfDay == 0 : isFine && !known.hasTimes;
+    if (m_rows.hasMomentsOfTables || isDay)
+        return ofTable;
+    if (isOfDocument && isFine && !known.hasFractions && ofTable != here) {
+        RFSelectAnswer own = answerOfField(), ofGreenwich = own;
+        own.isOwnTime = true;
+        ofGreenwich.isOwnTime = false;
+        guess(kClocksOpen, count, here,
+              ofTable + u". If it is counted as usual, in UTC: " + selectAs(ofGreenwich) +
+                  u". If a library for tables has written it: " + selectAs(own));
+    }
+    return here;
 }

@@ -40,6 +40,7 @@ private:
     bool isSaidBeside();
     bool isDayAmongTexts(std::u16string_view text);
     std::vector<ShrDateOrder> ordersMeant(std::u16string_view text, const ShrDateReadings& readings);
+    RFDateTime inCentury(std::u16string_view text, RFDateTime day);
     Reading readDate(std::u16string_view text);
     Reading readAmount(std::u16string_view text);
     Reading readNumber(std::u16string_view text);
@@ -47,7 +48,9 @@ private:
     std::u16string otherUnit(const std::u16string& unit); // that stands above it, if any
     void askForSide(const RFImportTarget& target, std::u16string_view text, const std::u16string& number);
     std::u16string selectWith(const std::optional<RFSelectAnswer::Part>& part) const;
-    std::u16string readMoment(std::u16string_view count);
+    std::u16string selectAs(const RFSelectAnswer& answer) const;
+    RFSelectAnswer answerOfField() const; // or its name alone
+    std::u16string readMoment(std::u16string_view count, bool isOfDocument);
     bool putNumber(const RFImportTarget& target, int sign, std::u16string_view text);
     bool putReading(std::u16string_view text, const Reading& reading);
     [[noreturn]] void refuseSeveral() const;

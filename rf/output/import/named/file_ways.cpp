@@ -26,6 +26,14 @@ void RFFileWays::narrow(const RFFileWays& fact) {
         points &= fact.points;
 }
 
+std::optional<ShrDateReadings> rfDayInNumbers(std::u16string_view text, const ShrDateOrders& orders) {
+    const size_t sign = text.find_first_of(u"./-");
+    if ((sign != 1 && sign != 2) || !ShrIsDigit(text[0]))
+        return {};
+    const ShrDateReadings day = orders.read(text, true);
+    return day.orders().empty() ? std::nullopt : std::optional(day);
+}
+
 RFFileWays::Orders rfOrdersNamed(std::u16string_view heading) {
     constexpr std::u16string_view kSigns = u"/.-";
     const std::u16string text = ShrLower(heading);

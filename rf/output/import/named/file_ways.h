@@ -22,6 +22,8 @@ struct RFFileWays {
     void narrow(const RFFileWays& fact);
 };
 
+// "5/1/2026", and not "5 Jan 2026": that is the same in all orders.
+std::optional<ShrDateReadings> rfDayInNumbers(std::u16string_view text, const ShrDateOrders& orders);
 // "Date (DD/MM/YYYY)" and "January 5, 2026" have an order of days. None for any other heading.
 RFFileWays::Orders rfOrdersNamed(std::u16string_view heading);
 // "CET" and "PST" stand where one puts the day first, and the month. None for any other word.

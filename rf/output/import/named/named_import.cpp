@@ -289,11 +289,11 @@ private:
             const bool isNumber = rfIsNumeric(typeOf(target.column));
             if (isNumber && isKey(target.column))
                 fields.keys |= RFFileAmounts::bitOf(target.field);
-            else
-                (!isNumber                 ? fields.texts
-                 : isAmount(target.column) ? fields.numbers
-                                           : whole)
-                    .push_back({target.field, target.column, m_rows.names[target.field], target.said});
+            (isNumber && isKey(target.column) ? fields.keyNumbers
+             : !isNumber                      ? fields.texts
+             : isAmount(target.column)        ? fields.numbers
+                                              : whole)
+                .push_back({target.field, target.column, m_rows.names[target.field], target.said});
             for (const Target::Source& source : target.sources)
                 if (source.isAmount())
                     fields.sides |= RFFileAmounts::bitOf(target.field) | RFFileAmounts::bitOf(source.field);

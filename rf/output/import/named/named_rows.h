@@ -1,6 +1,7 @@
 // Files as rows of named values, whatever their format. Nothing here knows the columns that the values go to.
 #pragma once
 
+#include "rf/output/import/named/file_ways.h"
 #include "runtime/region.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
@@ -61,6 +62,7 @@ public:
     bool hasPlainNumbers = true; // with a point, whatever the region
     bool isBelowBlank = false;   // the row: a line without values stands above it
     char16_t separator = 0;      // between the fields of a text
+    RFFileWays ways;             // of days that it has anywhere, also in what no row takes
     // Moments are counted in milliseconds, and as if local times were UTC, as libraries for tables do it.
     bool hasMomentsOfTables = false;
 

@@ -30,7 +30,19 @@ bool RFOtherLines::isMisfit(size_t field) const {
            !(rfIsNumeric(type) && shrReadYesOrNo(text) == true);
 }
 
+static bool isRuler(const RFNamedRows& rows) {
+    const auto isLine = [](const RFNamedValue& value) {
+        const std::u16string_view text = ShrTrim(value.text);
+        return text.size() > 1 && (text[0] == u'-' || text[0] == u'=') && text.find_first_not_of(text[0]) == text.npos;
+    };
+    const auto isBlank = [](const RFNamedValue& value) { return ShrTrim(value.text).empty(); };
+    return std::ranges::any_of(rows.values, isLine) &&
+           std::ranges::all_of(rows.values, [&](const RFNamedValue& value) { return isBlank(value) || isLine(value); });
+}
+
 bool RFOtherLines::isHeading() const {
+    if (isRuler(m_rows))
+        return true;
     constexpr size_t kFewest = 2;
     std::set<std::u16string_view> words; // "unknown" may stand in several fields of a record
     for (size_t field = 0; field < m_facts.fields.size(); ++field)
@@ -43,6 +55,8 @@ bool RFOtherLines::isHeading() const {
 
 bool RFOtherLines::isRemark() {
     constexpr size_t kFewestFields = 3; // a record with less may have a name alone
+    if (m_rows.values.size() == 1 && m_rows.names.size() > 1 && m_rows.trimmed(0).starts_with(u"# "))
+        return true;
     bool hasName = false, hasValue = false;
     for (size_t field = 0; field < m_facts.fields.size(); ++field) {
         const std::u16string_view text = m_rows.trimmed(field);

@@ -10,10 +10,10 @@ public:
                  const RFFieldValues& values)
         : m_rows(rows), m_items(items), m_facts(facts), m_values(values) {}
 
-    // A second line of headings: words stand where all records have numbers and days.
+    // A second line of headings: words stand where all records have numbers and days. Or a ruler: "--,----"
     bool isHeading() const;
-    // Below the list, and where a word stands in the place of a day: "Closing balance;;900.00". A total calls itself
-    // one.
+    // "# made on Monday", in one field where records have several. Below the list, and where a word stands in the place
+    // of a day: "Closing balance;;900.00". A total calls itself one.
     bool isRemark();
     // The first word in the place of a value, where no line may have one.
     const std::u16string& misfit() const { return m_misfit; }

@@ -28,6 +28,8 @@ const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
     {Question::allFiles, Question::fields, &RFFileQuestions::askForPart},
     // A record has nothing but a key:                         total as "total -"
     {Question::allFiles, Question::lines, &RFFileQuestions::askForOtherKind},
+    // It has no key, and none is made for it:                 code as "code -"
+    {Question::allFiles, Question::lines, &RFFileQuestions::askForKeyless},
     // Another table of texts may begin below a blank line:    item as "Item +"
     {Question::lists, Question::lines, &RFFileQuestions::askForTable},
     // A line adds up others, or lacks what all records have:  item as "Item -Total", price as "Price -"
@@ -124,6 +126,22 @@ void RFFileQuestions::askForKeys(Asked& asked) const {
             asked.doubts.add(u"No field fits the key " + key + u", which stays empty. A select can name one, as in: " +
                              rfSelectAs(m_report, {{column, u"Number"}}));
     }
+}
+
+void RFFileQuestions::askForKeyless(Asked& asked) const {
+    for (const std::vector<Field>* const fields : {&m_fields.texts, &m_fields.keyNumbers})
+        for (const Field& field : *fields) {
+            std::set<size_t> lines;
+            for (size_t row = 0; row < m_amounts.rows() && isKey(field.column); ++row)
+                if (itemAt(row, field).isNull())
+                    lines.insert(row);
+            if (lines.empty() || columnOf(field.column).flags.has(RFColumnFlag::identity) ||
+                !m_emptyColumns.has(m_report, field.column))
+                continue;
+            asked.doubts.add(placeOf(*lines.begin()) + u" has no " + storedName(field.column) +
+                             u", and no row is without its key" + leaveOutWithout(field));
+            asked.lines.merge(lines);
+        }
 }
 
 void RFFileQuestions::askForPart(Asked& asked) const {

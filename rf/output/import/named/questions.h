@@ -38,6 +38,7 @@ private:
     void askForForeign(Asked& asked) const;
     void askForLike(Asked& asked) const;
     void askForKeys(Asked& asked) const;
+    void askForKeyless(Asked& asked) const;
     void askForPart(Asked& asked) const;
     void askForOtherKind(Asked& asked) const;
     void askForTable(Asked& asked) const;

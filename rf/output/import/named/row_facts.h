@@ -29,6 +29,7 @@ public:
     // The amounts come first among the numbers.
     struct Fields {
         std::vector<Field> numbers, texts, leftOut;
+        std::vector<Field> keyNumbers;
         std::vector<int> empty; // columns that no field fits
         size_t amounts = 0;
         uint64_t keys = 0;              // a bit for each field; also for the numbers that a line begins with

@@ -12,7 +12,11 @@
 
 #include <algorithm>
 
-static constexpr std::u16string_view kSaved = u"saved";
+// What stands behind a sign, and is no text of the file.
+static constexpr std::pair<std::u16string_view, std::optional<bool> RFSelectAnswer::*> kWords[] = {
+    {u"saved", &RFSelectAnswer::leavesOutSaved},
+    {u"future", &RFSelectAnswer::isPast},
+    {u"UTC", &RFSelectAnswer::isOwnTime}};
 
 std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name) {
     constexpr std::u16string_view kRight = u" +";
@@ -24,15 +28,18 @@ std::optional<RFSelectAnswer> rfReadAnswer(std::u16string_view name) {
             (at + 1 == name.size() ? name[at] == u'-' : name[at + 1] != u' ')) {
             const std::u16string_view text = ShrTrim(name.substr(at + 1));
             const bool isTaken = name[at] == u'-';
-            if (text == kSaved)
-                answer.leavesOutSaved = isTaken;
+            if (const auto word = std::ranges::find(kWords, text, [](const auto& known) { return known.first; });
+                word != std::end(kWords))
+                answer.*word->second = isTaken;
             else
                 answer.parts.insert(answer.parts.begin(), {std::u16string(text), isTaken});
             name = name.substr(0, at - 1);
             at = name.size();
         }
     answer.field = ShrTrim(name);
-    const bool isAnswer = answer.isRight || answer.leavesOutSaved || !answer.parts.empty();
+    const bool isAnswer =
+        answer.isRight || !answer.parts.empty() ||
+        std::ranges::any_of(kWords, [&](const auto& known) { return (answer.*known.second).has_value(); });
     return isAnswer && !answer.field.empty() ? std::optional(answer) : std::nullopt;
 }
 
@@ -40,8 +47,9 @@ std::u16string RFSelectAnswer::name() const {
     std::u16string name = field;
     for (const auto& [text, isTaken] : parts)
         name += (isTaken ? u" -" : u" +") + text;
-    if (leavesOutSaved)
-        name.append(*leavesOutSaved ? u" -" : u" +").append(kSaved);
+    for (const auto& [word, said] : kWords)
+        if (this->*said)
+            name.append(*(this->*said) ? u" -" : u" +").append(word);
     return name + (isRight ? u" +" : u"");
 }
 

@@ -9,11 +9,12 @@
 //     day as "Day +..."                         a line that begins blank goes on with what stands above
 //     day as "Day -saved"                       rows that the database has already are left out
 //     day as "Day +saved"                       they are saved once more
-//     amount as "Paid in -Paid out"             the amounts have two fields
-//     amount as "Amount +Kind=IN -Kind=OUT"     beside OUT they went out, and another word is refused
-//     amount as "Amount +CR"                    what has CR behind it came in, and what has nothing went out
-//     amount as "Amount +Kind=CR -Kind="        the same in another field
-//     amount as "Amount +"                      they are right as they stand
+//     born as "Born -future"                    12.03.38 is a day of 1938, and with a plus one of 2038
+//     at as "at -UTC"                           1780568430000 is a time of the clocks here, and with a plus of
+//     Greenwich amount as "Paid in -Paid out"             the amounts have two fields amount as "Amount +Kind=IN
+//     -Kind=OUT"     beside OUT they went out, and another word is refused amount as "Amount +CR" what has CR behind it
+//     came in, and what has nothing went out amount as "Amount +Kind=CR -Kind="        the same in another field amount
+//     as "Amount +"                      they are right as they stand
 #pragma once
 
 #include <algorithm>
@@ -35,7 +36,10 @@ struct RFSelectAnswer {
     std::u16string field; // that has the values
     std::vector<Part> parts = {};
     bool isRight = false;
+    // With a word of its own, true behind a minus
     std::optional<bool> leavesOutSaved = {}; // rows that the database has already
+    std::optional<bool> isPast = {};         // no day lies ahead: 12.03.38 is one of 1938
+    std::optional<bool> isOwnTime = {};      // moments are counted by the clocks here, and not by those of Greenwich
 
     bool leavesOut(std::u16string_view text) const; // a line with this text
     bool goesOn() const { return std::ranges::count(parts, Part{u"...", false}) > 0; }

@@ -47,16 +47,26 @@ private:
     bool takesText() const override { return isUnclear(m_open.back().path); }
     void addText(std::u16string_view text) override { note(m_open.back().path, text); }
 
-    // Texts are read until one is neither "debit" nor "credit".
-    bool isUnclear(uint32_t path) const { return !m_paths.all[path].hasText || m_paths.all[path].isSide; }
-    void note(uint32_t path, std::u16string_view text) {
-        if (const std::u16string_view word = ShrTrim(text); !word.empty()) {
-            m_paths.all[path].hasText = true;
-            m_paths.all[path].isSide = rfMayGoOut(word).has_value();
-        }
+    // Texts are read until one is neither "debit" nor "credit", and no day.
+    bool isUnclear(uint32_t path) const {
+        const RFFilePath& known = m_paths.all[path];
+        return !known.hasText || known.isSide || known.isDay;
+    }
+    void note(uint32_t number, std::u16string_view text) {
+        const std::u16string_view word = ShrTrim(text);
+        if (word.empty())
+            return;
+        RFFilePath& path = m_paths.all[number];
+        path.hasText = true;
+        path.isSide = path.isSide && rfMayGoOut(word);
+        const std::optional<ShrDateReadings> day = path.isDay ? rfDayInNumbers(word, m_orders) : std::nullopt;
+        path.isDay = day.has_value();
+        if (day)
+            path.ways.see(*day);
     }
 
     RFFilePaths& m_paths;
+    const ShrDateOrders m_orders{ShrRegion(), false};
     std::vector<Element> m_open;
     uint32_t m_count = 0;
 };
@@ -198,6 +208,9 @@ void RFDocumentRows::findPaths() {
     Outline outline(paths);
     tell(outline);
     paths.dropPrefixes();
+    for (const RFFilePath& path : paths.all)
+        if (path.hasText && path.isDay)
+            ways.add(path.ways);
 }
 
 void RFDocumentRows::findNames(const Columns& columns) {

@@ -1,6 +1,8 @@
 // Every path of names that a document of XML or JSON has, and what stands there.
 #pragma once
 
+#include "rf/output/import/named/file_ways.h"
+
 #include <cstdint>
 #include <string>
 #include <unordered_map>
@@ -28,6 +30,8 @@ struct RFFilePath {
     bool repeats = false;    // in one element around it, or may do so as it is a list
     bool hasSeveral = false; // an element around it does have more than one
     bool isSide = true;      // all its texts are "debit" or "credit"
+    bool isDay = true;       // they are days in numbers
+    RFFileWays ways = {};    // which tell this
 };
 
 class RFFilePaths {
