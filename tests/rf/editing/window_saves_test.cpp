@@ -1,4 +1,5 @@
 // People go on while their window saves.
+#include "platform/desktop/clipboard.h"
 #include "rf/control/rows/unsaved_rows.h"
 #include "rf/data/window_saves.h"
 #include "rf/engine/definition/table/table.h"
@@ -151,6 +152,27 @@ TEST_P(WindowSaves, LeaveTheCursorWhereItStoodInTextsNumbersAndDates) {
     }
     save();
     EXPECT_EQ(database.query(u"select a, n, d, m, t from v"), "Huber|12|1.52|12.75|2026-03-04\n");
+    EXPECT_THAT(form->messages, testing::IsEmpty());
+}
+
+// Null and an empty text look alike, but the columns tell them apart.
+TEST_P(WindowSaves, GiveAnEmptiedTextTheKindOfNothingThatItsColumnTakes) {
+    database.run(u"create table w (id integer primary key, a varchar(20), b varchar(20) not null, c varchar(20) not "
+                 u"null default 'new'); insert into w values (1, 'x', 'x', 'x'), (2, 'x', 'x', 'x')");
+    std::u16string definition = formOf({{"id", "long", "", "key=yes"}, {"a"}, {"b"}, {"c"}},
+                                       button("save", 13, "header", 180) + button("new", 11, "header", 240));
+    definition.insert(definition.find(u") column(band"),
+                      uR"(retrieve="select id, a, b, c from w order by id" update="w" updatewhere=1)");
+    form.emplace(definition, 0, RF_EX_FORM_HABITS);
+    form->instance->report->table->connection.login = database.login();
+    ASSERT_EQ(form->instance->report->Retrieve(), 2);
+    form->press("Tab, Delete, Tab, Delete, Tab, Delete, Down, Tab"); // of the first row, then as a pasted block
+    form->press("Ctrl+Home, Down, Tab");
+    cvSetClipboardText(u"\t\t");
+    form->press("Ctrl+V, Alt+N");
+    form->type(u"3\t");
+    save();
+    EXPECT_EQ(database.query(u"select a, b, c from w order by id"), "null||\nnull||\nnull||new\n");
     EXPECT_THAT(form->messages, testing::IsEmpty());
 }
 

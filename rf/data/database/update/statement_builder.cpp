@@ -1,6 +1,7 @@
 #include "rf/data/database/update/statement_builder.h"
 
 #include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/rows/store/given_item.h"
 
 #include <algorithm>
@@ -80,24 +81,27 @@ RFRowStatement RFStatementBuilder::insert(const RFUpdatedRow& row) const {
 // Whether a null item is left out of the INSERT, so that the database fills it in: a key that it can make, or a default
 // for a column that cannot be null.
 bool RFStatementBuilder::isLeftOut(const RFUpdatedRow& row, int column) const {
-    if (!row.row().item(column).isNull())
+    if (!row.row().item(column).isNull() || meansEmptyText(row, column))
         return false;
     if (rfIsNull(row.row().item(column), RFNullKind::notGiven))
         return true;
-    if (meansEmptyText(row, column))
-        return false;
     using Filling = RFStoredColumns::Filling;
     const Filling filling = m_stored.fillingOf(column);
     return filling == Filling::whenLeftOut ? rfIsKey(m_columns.columns[column]) : filling != Filling::never;
 }
 
-// Whether a blank item from an imported file stands for an empty text: files do not tell empty texts from nulls. A
-// blank key is left to the database if that can make one.
+// Whether null stands for an empty text, because the column can hold nothing else: in a blank item of an imported file,
+// which does not tell the two apart, and where people have emptied a text or left it empty. What the database puts
+// there by itself comes first: a blank key, or the default of a text that nobody has touched.
 bool RFStatementBuilder::meansEmptyText(const RFUpdatedRow& row, int column) const {
     const RFColumnDef& definition = m_columns.columns[column];
-    return rfIsNull(row.row().item(column), RFNullKind::blank) && definition.type == RFValueType::string &&
-           m_stored[column].isNeverNull &&
-           !(rfIsKey(definition) && m_stored.fillingOf(column) != RFStoredColumns::Filling::never);
+    const RFItem& item = row.row().item(column);
+    if (definition.type != RFValueType::string || !item.isNull() || !m_stored[column].isNeverNull)
+        return false;
+    if (!rfIsNull(item, RFNullKind::blank) && !rfFormHabits(m_columns.instance).emptiedTextsAreNull())
+        return false;
+    const bool isForDatabase = rfIsKey(definition) || rfIsNull(item, RFNullKind::notGiven);
+    return !isForDatabase || m_stored.fillingOf(column) == RFStoredColumns::Filling::never;
 }
 
 // An INSERT without values is allowed only for a row that consists of its number.
