@@ -89,7 +89,7 @@ var RF_shortDateFormat = $A, RF_longDateFormat = $B, RF_timeFormat = $D, RF_date
 // What people write there beside it: the words of days, times and money, other ways to write numbers, and the signs that
 // keyboards have in the place of plain ones.
 #s IntlInput
-var RF_words = $A, RF_currencies = $B, RF_numberWays = $D, RF_keyboardSigns = $E, RF_firstDayOfWeek = $0, RF_hasBothOrders = $5, RF_mayBeginWithDay = $6, RF_otherYear = $1;
+var RF_words = $A, RF_currencies = $B, RF_numberWays = $D, RF_keyboardSigns = $E, RF_firstDayOfWeek = $0, RF_hasBothOrders = $5, RF_hasBritishWays = $6, RF_otherYear = $1;
 #es
 
 #s IntlNumberFormats

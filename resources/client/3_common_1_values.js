@@ -88,7 +88,8 @@ function RF_NumbersMeant(typed, digitsKept, ways = RF_numberWays) {
         return !isFinite(plain) ? [] : [isPercent ? String(RF_Decimal(plain / 100)) : plain];
     }
     var behindPoint = number => (number.split(".")[1] || "").length, own = readIn(ways[0]);
-    if (own.length)
+    var hasOwnWay = ways[0][0] != "," || !ways.some(way => way.join("") == ".,");
+    if (own.length && hasOwnWay)
         return digitsKept == 0 && ways[0][0] == "," && behindPoint(own[0]) == 3 ? own.concat(readIn([".", ","])) : own;
     var numbers = Array.from(new Set(ways.flatMap(readIn)));
     return numbers.length > 1 && digitsKept >= 0 && digitsKept < 3 ? numbers.filter(each => behindPoint(each) <= digitsKept) : numbers;

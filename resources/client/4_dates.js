@@ -107,7 +107,7 @@ var RF_DateInput = {
         if (/^[dmy]+$$/i.test(pattern) || (own[0] != "y" && !(own[0] == "m" && sign == "." && !isOwnSign)))
             return [own];
         var isAlwaysYearFirst = this.lettersOf(RF_longDateFormat)[0] == "y";
-        if (own[0] != "m" && !hasYearAtEnd && RF_mayBeginWithDay)
+        if (own[0] != "m" && !hasYearAtEnd && RF_hasBritishWays)
             return ["dmy", own];
         if (own[0] == "m" || hasYearAtEnd || !(isOwnSign || isAlwaysYearFirst))
             return own[0] == "m" || sign == "." || !(isAlwaysYearFirst || RF_hasBothOrders) ? ["dmy"] : ["dmy", "mdy"];

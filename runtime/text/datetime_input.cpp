@@ -136,7 +136,7 @@ std::vector<std::u16string> ordersFor(char16_t sign, bool hasYearAtEnd, const Sh
         return {u"dmy"};
     const bool isAlwaysYearFirst = orderOf(region.longDate).starts_with(u'y');
     if (!hasYearAtEnd && (isOwnSign || isAlwaysYearFirst))
-        return shrWordsOf(region).mayBeginWithDay ? std::vector<std::u16string>{u"dmy", own} : std::vector{own};
+        return shrWordsOf(region).hasBritishWays ? std::vector<std::u16string>{u"dmy", own} : std::vector{own};
     if (sign == u'.' || !(isAlwaysYearFirst || shrWordsOf(region).hasBothOrders))
         return {u"dmy"};
     return {u"dmy", u"mdy"};

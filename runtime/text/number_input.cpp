@@ -134,6 +134,7 @@ int digitsBehindPoint(std::u16string_view number) {
 
 constexpr char16_t kArabicPoint = u'\u066B', kArabicComma = u'\u066C';
 constexpr int kDigitsOfThousands = 3;
+constexpr ShrNumberWay kBritishWay{u'.', u','};
 
 } // namespace
 
@@ -147,7 +148,7 @@ std::vector<ShrNumberWay> shrNumberWays(const ShrRegion& region) {
     if (point != u'.' && group != u'.')
         ways.push_back({u'.', group});
     if (point == u',' && group != u'.')
-        ways.push_back({point, u'.'});
+        ways.push_back(shrWordsOf(region).hasBritishWays ? kBritishWay : ShrNumberWay{point, u'.'});
     if (point == kArabicPoint) // which keyboards hide
         ways.insert(ways.end(), {{u',', group}, {u'.', u','}});
     else
@@ -203,16 +204,17 @@ std::vector<std::u16string> shrNumbersMeant(std::u16string_view text, const ShrR
     std::vector<std::u16string> numbers;
     if (!amount)
         return numbers;
+    const bool hasOwnWay = ways[0].point != u',' || std::ranges::count(ways, kBritishWay) == 0;
     for (const ShrNumberWay& way : ways) {
         std::optional<std::u16string> number = readIn(way, *amount, region.farGroupDigits);
         if (!number || std::ranges::count(numbers, *number) > 0)
             continue;
         numbers.push_back(std::move(*number));
-        if (&way != ways.data())
+        if (&way != ways.data() || !hasOwnWay)
             continue;
         // "2,000" pieces are a thousand times as many elsewhere, and nobody writes 2 like that.
         if (digitsKept == 0 && way.point == u',' && digitsBehindPoint(numbers[0]) == kDigitsOfThousands)
-            if (std::optional<std::u16string> other = readIn({u'.', u','}, *amount, region.farGroupDigits))
+            if (std::optional<std::u16string> other = readIn(kBritishWay, *amount, region.farGroupDigits))
                 numbers.push_back(std::move(*other));
         return numbers;
     }

@@ -16,10 +16,11 @@
 // and so are apostrophes.
 struct ShrNumberWay {
     char16_t point, group;
+    bool operator==(const ShrNumberWay&) const = default;
 };
 // First the region's own way. What is none of it may be written in the others: with the point of the number pad, with
 // the points by which many part thousands where the region has blanks, or with the signs of Latin digits. Then all
-// others that fit must give the same number.
+// others that fit must give the same number. In South Africa all count alike.
 std::vector<ShrNumberWay> shrNumberWays(const ShrRegion& region);
 
 // The decimal sign that people there find on their keyboards: that of Arabic is hidden.

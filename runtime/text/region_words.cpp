@@ -218,7 +218,7 @@ static ShrRegionWords findWords(const ShrRegion& region) {
             .currencies = code.empty() ? std::vector<std::u16string>() : namesOfCurrency(code, language),
             .firstDayOfWeek = (rfReadLeadingInteger(setting(u"iFirstDayOfWeek"), 6) + 1) % 7,
             .hasBothOrders = setting(u"sCountry") == u"CA",
-            .mayBeginWithDay = setting(u"sCountry") == u"ZA",
+            .hasBritishWays = setting(u"sCountry") == u"ZA",
             .otherYear = thisYearIfOther(language)};
 }
 

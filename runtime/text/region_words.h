@@ -20,7 +20,9 @@ struct ShrRegionWords {
     std::vector<std::u16string> currencies; // "€", "EUR", "Euro"
     int firstDayOfWeek = 0;                 // 1 is Monday
     bool hasBothOrders = false;             // some write days first and some months, as in Canada
-    bool mayBeginWithDay = false;           // though its dates begin with the year, as in South Africa
+    // By law, South Africa writes years first and a comma before cents. Its people, shops and banks also write
+    // 31/12/2026 and 12,500.00.
+    bool hasBritishWays = false;
     int otherYear = 0; // this one where people count years in another way: 1448 in Saudi Arabia for 2026
 };
 

@@ -1,6 +1,5 @@
 #include "rf/output/import/named/named_import.h"
 
-#include "platform/locale.h"
 #include "rf/data/database/retrieve/result_columns.h"
 #include "rf/data/database/told_columns.h"
 #include "rf/data/patience.h"
@@ -31,6 +30,7 @@
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -68,10 +68,9 @@ ShrRegion regionOf(const RFNamedRows& rows, ShrRegion region) {
     return region;
 }
 
-// By law, South Africa writes years first and a comma before cents. Its banks and shops do neither.
+// Where two ways are in use, files come from banks and shops.
 ShrRegion asInFiles(ShrRegion region) {
-    const std::string language = region.language.empty() ? cvUserLanguage() : region.language;
-    if (language.ends_with("ZA")) {
+    if (shrWordsOf(region).hasBritishWays) {
         region.shortDate = u"dd/MM/yyyy";
         region.decimalPoint = u'.';
         region.thousandsSeparator = u',';

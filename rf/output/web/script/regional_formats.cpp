@@ -32,7 +32,7 @@ void writeInput(RFMarkup& out, const RFClientTemplate& sections, const ShrRegion
     sections.ExpandSection(
         out, u"IntlInput",
         {.numbers = {known.firstDayOfWeek, known.otherYear},
-         .flags = {known.hasBothOrders, known.mayBeginWithDay},
+         .flags = {known.hasBothOrders, known.hasBritishWays},
          .a = listOf(known.words, u"[]",
                      [&](const auto& word) {
                          return rfJoined(u'[', rfScriptString(word.letters), u',', quoted(word.sign), u']');
