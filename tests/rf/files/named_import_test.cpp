@@ -1374,7 +1374,7 @@ TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
          "line 3: \"2.5\" is not valid for a: numbers are written like 1.234,5 here"},
         {german, "a;b;n\n1;1;1,000\n",
          "line 2: \"1,000\" is not valid for n: whole numbers are written like 1.234 here"},
-        {german, "a;b;n\n1;***;-\n", "1|null|null\n"},
+        {german, "a;b;n\n1;...;-\n", "1|null|null\n"},
         {american, "a;b;n\n1.234,5;1,250;1.000\n", "1234.5|1.25|1000\n"},
         {german, "a,b\n1.125,1.250\n", "1.125|1.25|null\n"}, // commas between the fields have points beside them
         {german, "a;b\n1.234,50 EUR;2 $\n5 EUR;3 $\n", "1234.5|2|null\n5|3|null\n"},

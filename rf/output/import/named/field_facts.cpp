@@ -37,9 +37,11 @@ bool rfMeansNothing(std::u16string_view text, RFValueType type) {
     const bool isNoDay =
         type != RFValueType::time && text.size() > 1 && std::ranges::all_of(text, isNothing); // "0/0/00"
     const bool isNoYear = type != RFValueType::time && text.starts_with(u"0000-");            // as databases have it
-    const auto isSign = [](char16_t c) { return !ShrIsAlphabetic(c) && !ShrIsDigit(c) && !shrIsCurrencySign(c); };
+    const auto isSign = [](char16_t c) { // "****" stands where a number was too long
+        return !ShrIsAlphabetic(c) && !ShrIsDigit(c) && !shrIsCurrencySign(c) && c != u'*' && c != u'#';
+    };
     const std::u16string_view word = ShrTrim(text);
-    const bool isNone = (!word.empty() && std::ranges::all_of(word, isSign)) || // "-", "***"
+    const bool isNone = (!word.empty() && std::ranges::all_of(word, isSign)) || // "-", "..."
                         std::ranges::count(kWords, word) > 0;
     return (rfIsNumeric(type) && isNone) || (rfIsDateTime(type) && (isNoDay || isNoYear || isNone));
 }

@@ -124,7 +124,7 @@ bool RFFieldValues::put(const RFImportTarget& target, const RFAmountSigns::Amoun
     }
     if (!m_rows.hasPlainNumbers && m_type != RFValueType::number && m_type != RFValueType::real && isShortened(text))
         guess(kShortened, text);
-    if (target.isNumber && (rfIsNumeric(m_type) || std::ranges::any_of(text, ShrIsDigit))) // "-" is a text
+    if (target.isNumber && (rfIsNumeric(m_type) || std::ranges::any_of(text, ShrIsDigit))) // else "-" is a text
         return putNumber(target, amount.sign, text);
     constexpr size_t kPlainDay = 10; // "2026-01-31"
     const bool isDay = m_type == RFValueType::date || m_type == RFValueType::datetime
@@ -156,6 +156,10 @@ bool RFFieldValues::isSaidBeside() {
 }
 
 bool RFFieldValues::putNumber(const RFImportTarget& target, int sign, std::u16string_view text) {
+    if (text.find_first_not_of(u"*#") == text.npos)
+        return m_items.refuse(m_column, text,
+                              u"a number stands like this where it was too long for its field. Leave the field empty "
+                              u"if there is none");
     const bool isCode = text.size() > 1 && text[0] == u'0' && ShrIsDigit(text[1]);
     if (isCode && m_columns.untyped.has(m_report, m_column))
         return m_items.refuse(m_column, text,

@@ -20,6 +20,9 @@ public:
         const auto [row, rival] = choose();
         if (rival != kNone)
             refuse({row, rival});
+        if ((row == kNone || m_paths[row].count == 1) && hasGrid())
+            throw RFUnreadableFile(RF_IMPORT_BAD_XML, u"its values have places and no names, as in a spreadsheet. "
+                                                      u"Make a CSV of it, as docs/importing.md shows");
         m_found.row = row;
         if (row != kNone) {
             RFOffers::ByColumn offers = m_offers.to(row);
@@ -130,6 +133,14 @@ private:
             isEmpty |= !isFilled && (isNamed || element.saysNothing);
         }
         return isEmpty;
+    }
+
+    // Rows of equal elements: <tr><td>1</td><td>Ann</td></tr><tr>...
+    bool hasGrid() const {
+        const auto isCell = [this](uint32_t path) { return m_paths[path].isAttribute || m_paths[path].hasSeveral; };
+        return std::ranges::any_of(m_paths, [&](const RFFilePath& line) {
+            return line.count > 1 && !line.isJson && line.hasElements && std::ranges::all_of(line.below, isCell);
+        });
     }
 
     // A bank's statement without entries has balances, whose amounts are not meant unless their day or type is, too.

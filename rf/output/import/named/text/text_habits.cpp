@@ -40,7 +40,8 @@ bool canBeRead(const std::u16string& file, bool hasTabs, const ShrRegion& region
 RFTextHabits habitsBetweenTabs(const std::u16string& file, const ShrRegion& region) {
     constexpr std::u16string_view kNull = u"NULL", kEscaped = u"nt0\\";
     int line = 1;
-    bool hasNull = false, hasReturns = false, isEscaped = true, doublesQuotes = false, hasOpenQuote = false;
+    bool hasNull = false, hasReturns = false, isEscaped = true, doublesQuotes = false, hasOpenQuote = false,
+         marksQuotes = false;
     RFLongText text(ShrTextPieces::ofFile(file).value_or(ShrTextPieces()));
     while (text.has(1)) {
         size_t size = 0;
@@ -54,6 +55,7 @@ RFTextHabits habitsBetweenTabs(const std::u16string& file, const ShrRegion& regi
         hasNull |= text.first(size) == kNull;
         doublesQuotes |= isQuoted(text.first(size));
         hasOpenQuote |= text.isAt(u'"') && text.first(size).find(u'"', 1) == std::u16string_view::npos;
+        marksQuotes |= text.isAt(u'"') && text.first(size).find(u"\\\"") != std::u16string_view::npos;
         text.take(size);
         if (text.accept(u'\t'))
             continue;
@@ -62,6 +64,8 @@ RFTextHabits habitsBetweenTabs(const std::u16string& file, const ShrRegion& regi
         if (!RFPatience::goesOn(++line))
             break;
     }
+    if (marksQuotes && canBeRead(file, true, region, Marks::backslashesInQuotes)) // as programs for statistics do
+        return {Marks::backslashesInQuotes, std::u16string(kShrNoValueOfDatabases), true};
     if (!hasNull || hasReturns)
         return {};
     if (doublesQuotes || (hasOpenQuote && canBeRead(file, true, region, Marks::quotes))) // table libraries write so

@@ -112,7 +112,7 @@ size_t RFTextLines::lengthOfField() {
     return m_text.findEnd(0, [this](char16_t c) { return c == m_separator || RFLongText::isLineEnd(c); });
 }
 
-// False when the field has no value.
+// False when the field has no value, or no quotes where texts have them.
 bool RFTextLines::readEscaped() {
     const bool hasQuotes = marks == Marks::backslashesInQuotes, isInQuotes = hasQuotes && m_text.accept(u'"');
     const size_t length = isInQuotes ? 0 : lengthOfField();
@@ -130,7 +130,7 @@ bool RFTextLines::readEscaped() {
     }
     if (isInQuotes && (m_text.take(1), !isAtFieldEnd(0)))
         refuse(kQuoteInside);
-    return true;
+    return isInQuotes || !hasQuotes;
 }
 
 void RFTextLines::refuse(std::u16string_view why) const {
