@@ -24,8 +24,8 @@ RF_API char16_t* rfAskForFile(RFWindow window, const char16_t* types, const char
  * row. Null asks the user for one. 1, or 0 when no item shows it, which is told, and after Cancel. */
 RF_API int32_t rfFindText(RFWindow window, const char16_t* text);
 /* Sorts by what a user has named, such as "amount d, customer", where rfSetSort takes a host's order as it is: groups
- * stay whole, and a column goes by the words that it shows. The lines of a crosstab go by their keys, or by their total
- * of its value. Answers as rfSetSort does. */
+ * stay whole, each where the first of its rows stands, and a column goes by the words that it shows. The lines of a
+ * crosstab go by their keys, or by their total of its value. Answers as rfSetSort does. */
 RF_API int32_t rfSortForUser(RFWindow window, const char16_t* keys);
 /* Retrieves with arguments that a user has written, as rfRetrieve does with those of a program: "ja" is 1, and the log
  * names a text such as "30.000" that may mean two things to people of the user's region. Where none are given and

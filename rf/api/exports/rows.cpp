@@ -178,7 +178,7 @@ int32_t rfSortForUser(RFWindow window, const char16_t* keys) {
         if (!missing.empty())
             return rfRefuse(RF_FAILED, missing + u" makes the columns of the crosstab, and its lines have none.");
         RFArrangement before(report);
-        const int result = report.SetSort(rfOrderForPeople(report, order));
+        const int result = report.SetSort(rfOrderForPeople(report, order, RFGroupsMove::withRows));
         if (result >= 0)
             rfSortChartAsRows(report);
         const RFPatience patience(report.instance, u"Sorting", report.RowCount());

@@ -72,11 +72,10 @@ private:
     static bool isNameOfGroups(const Column& column) { return column.isGroupedBy && rfIsText(column.type); }
     bool goesWithCalendar() const;
     std::u16string textAt(int row, const Column& column) const { return m_rows.item(row, column.number).asText(); }
-    std::set<std::u16string> valuesOf(const Column& column) const {
-        std::set<std::u16string> values;
-        for (int row = 0; row < m_rows.rowCount(); ++row)
-            values.insert(textAt(row, column));
-        return values;
+    std::set<std::u16string> valuesOf(const Column& column) const { return rfValuesOf(m_rows, column); }
+
+    std::u16string naturalKey(const Column& column) const {
+        return rfIsText(column.type) && column.words.empty() ? rfNaturalKey(column.name, valuesOf(column)) : u"";
     }
 
     bool isKeyOfRows(const Column&) const;
@@ -312,7 +311,7 @@ std::u16string ChartPage::orderOfRows() const {
     const bool areGroups = m_request.order == RFRowOrder::none;
     std::u16string key;
     if (areGroups || areRowsInOrder() || (m_request.order == RFRowOrder::stored && !goesWithCalendar()))
-        key = rfCalendarKey(m_columns[0], valuesOf(m_columns[0]));
+        key = naturalKey(m_columns[0]);
     if (key.empty() && areGroups && isNameOfGroups(m_columns[0]))
         key = m_columns[0].name;
     return key.empty() ? u"" : key + u" A";
@@ -320,7 +319,7 @@ std::u16string ChartPage::orderOfRows() const {
 
 // Whether the rows have the months in their order. A business year may begin with any of them, but a week may not.
 bool ChartPage::goesWithCalendar() const {
-    const std::vector<std::u16string> calendar = rfCalendarOf(m_columns[0], valuesOf(m_columns[0]));
+    const std::vector<std::u16string> calendar = rfCalendarOf(valuesOf(m_columns[0]));
     constexpr size_t kMonths = 12;
     std::vector<std::u16string> seen;
     for (int row = 0; row < m_rows.rowCount(); ++row)

@@ -237,39 +237,6 @@ std::u16string RFPageColumn::formatWithNull() const {
     return isNumber() ? usual + u";-" + usual + u";" + usual + u";–" : usual + u";–";
 }
 
-std::vector<std::u16string> rfCalendarOf(const RFPageColumn& column, const std::set<std::u16string>& values) {
-    constexpr std::u16string_view kForms[] = {u"mmmm", u"mmm", u"dddd", u"ddd"};
-    const auto isNone = [](const std::u16string& value) { return value.empty() || value == u"–"; };
-    if (!rfIsText(column.type) || values.size() - size_t(std::ranges::count_if(values, isNone)) < 2)
-        return {};
-    for (const ShrRegion& region : {*ShrUserRegion(), ShrRegion()})
-        for (const std::u16string_view form : kForms) {
-            const bool areMonths = form[0] == u'm';
-            const auto prepared = ShrDisplayFormat::prepare(form, RFValueType::date, region);
-            std::vector<std::u16string> names;
-            for (int number = 1; number <= (areMonths ? 12 : 7); ++number) {
-                const RFDateTime day = areMonths ? RFDateTime::date(2026, number, 1)
-                                                 : RFDateTime::date(2026, 6, number); // which begins with a Monday
-                std::u16string name;
-                prepared->format(RFValueView::ofDateTime(day, RFValueType::date), name);
-                names.push_back(ShrLower(name));
-            }
-            if (std::ranges::all_of(values, [&](const std::u16string& value) {
-                    return isNone(value) || std::ranges::count(names, ShrLower(ShrTrim(value))) > 0;
-                }))
-                return names;
-        }
-    return {};
-}
-
-std::u16string rfCalendarKey(const RFPageColumn& column, const std::set<std::u16string>& values) {
-    const std::vector<std::u16string> names = rfCalendarOf(column, values);
-    std::u16string key = u"case(lower(trim(" + column.name + u"))"; // PostgreSQL's have blanks
-    for (size_t i = 0; i < names.size(); ++i)
-        key += u" when " + rfTextLiteral(names[i]) + u" then " + ShrIntegerText(int64_t(i) + 1);
-    return names.empty() ? std::u16string() : key + u" else 99)";
-}
-
 int rfFindPageColumn(RFSyntaxGenContext& run, std::u16string_view wanted, std::u16string_view option) {
     const std::u16string plain = ShrSqlWithoutQuotes(wanted);
     const auto is = [&](std::u16string_view name) { return shrIsSameText(name, plain); };

@@ -73,11 +73,6 @@ void rfTellOfUnsure(std::span<const RFPageColumn>);
 // when there is none.
 int rfFindPageColumn(RFSyntaxGenContext&, std::u16string_view wanted, std::u16string_view option);
 
-// The months or the days of the week, in small letters, when all values of the column are such names. Otherwise empty.
-std::vector<std::u16string> rfCalendarOf(const RFPageColumn&, const std::set<std::u16string>& values);
-// A key that puts such names in the order of the calendar. Empty for other values.
-std::u16string rfCalendarKey(const RFPageColumn&, const std::set<std::u16string>& values);
-
 // A format that shows up to ten bytes as digits, and otherwise their number.
 std::u16string rfByteFormat(const std::u16string& name);
 

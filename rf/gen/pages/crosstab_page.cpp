@@ -84,6 +84,11 @@ private:
     void writeCrosstab();
     std::u16string table() const;
 
+    bool isName(int column) const { return std::ranges::count(names(), column, &RFPageColumn::number) > 0; }
+    std::vector<std::u16string> orderOfRows(const RFPageColumn& key) const;
+    std::u16string orderOfColumns() const;
+    std::u16string orderOfLines(const RFPageColumn&) const;
+
     RFPageWriter& m_writer;
     const RFPageMaterial& m_request;
     std::vector<RFPageColumn> m_columns; // those that name the rows, the one that makes the columns, and the value
@@ -508,11 +513,64 @@ void CrosstabPage::writeCrosstab() {
         : m_cells == Cells::single ? u"if(" + of(u"count") + u" = 1, " + of(u"sum") + u", 0 / 0)"
         : m_hasNulls               ? shown({of(u"sum"), of(u"count")})
                                    : of(u"sum");
-    const std::u16string order = rfCalendarKey(across(), m_keys);
+    const std::u16string order = orderOfColumns();
     m_writer.statement(u"crosstab(band=foreground crosstabonly=yes" + rfQuotedAttribute(u"sourcenames", source) +
                        rfQuotedAttribute(u"rows", rows) + rfQuotedAttribute(u"columns", keyOf(across())) +
                        rfQuotedAttribute(u"values", values) +
                        (order.empty() ? u"" : rfQuotedAttribute(u"columnorder", order)) + u")");
+}
+
+// The order that the rows have, if the select asks for one and all lines agree on it: of the sizes S, M and L, one may
+// lack the S.
+std::vector<std::u16string> CrosstabPage::orderOfRows(const RFPageColumn& key) const {
+    constexpr size_t kMostListed = 100;
+    if (!rfIsText(key.type) || !key.words.empty())
+        return {};
+    const RFDataBuffer& rows = m_request.rows.primary;
+    std::vector<RFKeyInLine> keys;
+    for (int row = 0; row < rows.rowCount(); ++row) {
+        std::u16string line;
+        for (const RFPageColumn& other : std::span(m_columns).first(m_columns.size() - 1))
+            if (&other != &key && (&other < &key || &key == &across() || &other == &across()))
+                line.append(rows.item(row, other.number).asText()).append(1, u'\0');
+        keys.push_back({std::move(line), std::u16string(rows.item(row, key.number).asText())});
+    }
+    std::vector<std::u16string> order = rfAgreedOrder(keys);
+    return order.size() > kMostListed ? std::vector<std::u16string>() : order;
+}
+
+std::u16string CrosstabPage::orderOfColumns() const {
+    const RFPageColumn& column = across();
+    const std::u16string key = keyOf(column);
+    const auto asked = std::ranges::find_if(
+        m_request.asked, [&](const RFAskedKey& by) { return by.column != value().number && !isName(by.column); });
+    const bool isAsked = asked != m_request.asked.end();
+    const bool isOwn = isAsked && asked->column == column.number && !asked->isCalculated;
+    if (isAsked && (!isOwn || asked->isDescending)) {
+        if (const std::vector<std::u16string> order = orderOfRows(column); !order.empty())
+            return rfKeyInOrder(key, order);
+        if (isOwn && column.isNumber())
+            return u"0 - " + key;
+        if (isOwn && rfIsDateTime(column.type) && column.type != RFValueType::time)
+            return u"daysafter(" + key + u", date(2000, 1, 1))";
+    }
+    return rfIsText(column.type) ? rfNaturalKey(key, m_keys) : u"";
+}
+
+std::u16string CrosstabPage::orderOfLines(const RFPageColumn& column) const {
+    const auto asked = std::ranges::find_if(m_request.asked, [&](const RFAskedKey& by) {
+        return by.column == column.number || (by.column != across().number && !isName(by.column));
+    });
+    const bool isAsked = asked != m_request.asked.end();
+    const bool isOwn = isAsked && asked->column == column.number && !asked->isCalculated;
+    if (isAsked && asked->column == value().number && names().size() == 1 && m_cells == Cells::sums)
+        return totalOfRow().sum + (asked->isDescending ? u" D, " : u" A, ") + column.name + u" A";
+    const std::vector<std::u16string> order = isAsked && !isOwn ? orderOfRows(column) : std::vector<std::u16string>();
+    const std::u16string key = !order.empty()          ? rfKeyInOrder(column.name, order)
+                               : rfIsText(column.type) ? rfNaturalKey(column.name, keysOf(column))
+                                                       : u"";
+    const std::u16string_view direction = isOwn && asked->isDescending ? u" D" : u" A";
+    return (key.empty() ? u"" : key + std::u16string(direction) + u", ") + column.name + std::u16string(direction);
 }
 
 // The table statement of the crosstab, with a column for each that names the rows and for each value.
@@ -531,8 +589,7 @@ std::u16string CrosstabPage::table() const {
     };
     for (const RFPageColumn& column : names()) {
         add(column.name, asKey(column).type, column);
-        const std::u16string calendar = rfCalendarKey(column, keysOf(column));
-        sort += (sort.empty() ? u"" : u", ") + (calendar.empty() ? column.name : calendar) + u" A";
+        sort += (sort.empty() ? u"" : u", ") + orderOfLines(column);
     }
     const bool isExact = value().type == RFValueType::decimal && (m_cells == Cells::sums || m_cells == Cells::single);
     add(value().name, isExact ? RFValueType::decimal : RFValueType::number, value());

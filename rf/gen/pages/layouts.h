@@ -2,6 +2,7 @@
 #pragma once
 
 #include "rf/engine/report/presentation.h"
+#include "rf/gen/pages/key_order.h"
 #include "rf/gen/pages/select_page.h"
 #include "rf/gen/pages/writer.h"
 
@@ -19,6 +20,7 @@ struct RFPageMaterial {
     const RFColumnTable& rows;
     std::u16string_view source; // the table's attributes for the select and its arguments
     RFRowOrder order;
+    std::vector<RFAskedKey> asked = {}; // where the select itself asks for an order
 };
 
 void rfWriteTablePage(RFPageWriter&, const RFPageMaterial&); // also of grids and trees, with groups and their totals

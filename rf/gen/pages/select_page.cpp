@@ -20,6 +20,7 @@
 #include "rf/gen/fields.h"
 #include "rf/gen/pages/argument_types.h"
 #include "rf/gen/pages/layouts.h"
+#include "rf/gen/pages/values/select_values.h"
 #include "rf/gen/select_source.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/database/describe/table_columns.h"
@@ -279,10 +280,8 @@ bool Select::writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts) {
     if (style()->presentation == RFPresentation::crosstab && run.columns.size() < 3)
         return run.fail(u"A crosstab wants a select of rows, columns and a value, in that order.");
     giveAnswersTheirWords(run);
-    if (!run.style.groupColumns.empty()) {
-        run.style.type = RFStyleType::group;
+    if (!run.style.groupColumns.empty())
         facts.updateTable.clear(); // a changed row might belong to another group
-    }
     if (!facts.updateTable.empty())
         beginRowsWithConditions(run, sql, arguments);
     rfFindUnknownTypes(run);
@@ -419,21 +418,42 @@ RFWishedPaper wishedPaper(std::u16string_view changes) {
 void Select::findOrder(RFPageMaterial& request) const {
     const ShrSqlTree tree = ShrSqlRead(sql);
     const ShrSqlSelect& select = tree.selects[size_t(tree.top)];
-    request.order = std::ranges::any_of(tree.selects, &ShrSqlSelect::isOrdered) ? RFRowOrder::asked
-                    : select.isGrouped                                          ? RFRowOrder::none
-                                                                                : RFRowOrder::stored;
-    for (size_t i = 0; i < std::min(request.columns.size(), select.columns.size()); ++i) {
+    const auto hasOrder = [](const ShrSqlSelect& each) { return !each.orders.empty(); };
+    request.order = std::ranges::any_of(tree.selects, hasOrder) ? RFRowOrder::asked
+                    : select.isGrouped                          ? RFRowOrder::none
+                                                                : RFRowOrder::stored;
+    // Whether a key of "group by" or "order by" means a column, by its number or name.
+    const auto isColumn = [&](int node, size_t i) {
+        const ShrSqlNode& key = tree.nodes[size_t(node)];
+        if (key.kind != ShrSqlNode::Kind::column || i >= select.columns.size())
+            return key.kind == ShrSqlNode::Kind::number && key.name == ShrIntegerText(int64_t(i) + 1);
         const ShrSqlColumn& column = select.columns[i];
-        const std::u16string_view shown = tree.nodes[size_t(column.value)].name;
+        return ShrEqualsIgnoringCase(key.name, column.name) ||
+               ShrEqualsIgnoringCase(key.name, tree.nodes[size_t(column.value)].name);
+    };
+    for (size_t i = 0; i < std::min(request.columns.size(), select.columns.size()); ++i)
         // What a "union" puts below the groups stays there, such as all others together.
         request.columns[i].isGroupedBy =
-            select.next < 0 && std::ranges::any_of(select.groups, [&](int group) {
-                const ShrSqlNode& key = tree.nodes[size_t(group)];
-                return key.kind == ShrSqlNode::Kind::number
-                           ? key.name == ShrIntegerText(int64_t(i) + 1)
-                           : key.kind == ShrSqlNode::Kind::column && (ShrEqualsIgnoringCase(key.name, column.name) ||
-                                                                      ShrEqualsIgnoringCase(key.name, shown));
-            });
+            select.next < 0 && std::ranges::any_of(select.groups, [&](int group) { return isColumn(group, i); });
+    const bool hasAll = select.columns.size() != request.columns.size(); // "select *"
+    const auto isText = [&](std::u16string_view text, size_t i) {
+        return hasAll ? ShrEqualsIgnoringCase(rfStoredName(text), request.columns[i].name)
+                      : ShrEqualsIgnoringCase(select.columns[i].text, text); // "sum(amount)"
+    };
+    for (const ShrSqlOrder& order : select.orders) {
+        RFAskedKey& asked = request.asked.emplace_back(RFAskedKey{0, order.isDescending});
+        for (size_t i = 0; i < request.columns.size() && asked.column == 0; ++i)
+            if (isText(order.text, i) || isColumn(order.value, i))
+                asked.column = request.columns[i].number;
+        const char16_t *const begin = order.text.data(), *const end = begin + order.text.size();
+        for (size_t node = 0; node < tree.nodes.size() && asked.column == 0; ++node) {
+            const std::u16string_view name = tree.nodes[node].name;
+            const bool isWithin =
+                tree.nodes[node].kind == ShrSqlNode::Kind::column && name.data() >= begin && name.data() < end;
+            for (size_t i = 0; i < request.columns.size() && isWithin; ++i)
+                if (isText(name, i) || isColumn(int(node), i))
+                    asked = {request.columns[i].number, order.isDescending, true};
+        }
     }
 }
 
@@ -462,6 +482,9 @@ std::u16string Select::page(std::u16string_view changes) const {
         ShrLog(ShrLogSeverity::warning, u"A crosstab shows one value, " + m_columns.back().name + u". Each number in " +
                                             m_columns.end()[-2].name + u" makes a column, though they add up.");
     RFPageWriter writer(m_face, isFromRight(request.columns), m_table, wishedPaper(changes));
+    if (const std::u16string order = rfOrderByGroups(request);
+        !order.empty() && request.presentation != RFPresentation::graph)
+        writer.table.insert(writer.table.rfind(u')'), rfQuotedAttribute(u"sort", order));
     style()->write(writer, request);
     return writer.page(request.presentation, wishes.title);
 }

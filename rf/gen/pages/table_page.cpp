@@ -404,7 +404,8 @@ void TablePage::writeGroup(const Column& column) {
                              column.x);
         trailer = kPadding + 2 * line();
     }
-    m_writer.group(column.groupLevel, column.name, line() + below + 2 * kPadding, trailer);
+    m_writer.group(column.groupLevel, column.name, line() + below + 2 * kPadding, trailer,
+                   rfOrderOfGroups(m_request, column));
 }
 
 void TablePage::writeSummary() {

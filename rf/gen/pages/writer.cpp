@@ -81,8 +81,9 @@ void RFPageWriter::band(std::u16string_view name, double height, std::u16string_
         u"\r\n" + std::u16string(name) + u"(height=" + ShrIntegerText(length(height)) + std::u16string(more) + u")";
 }
 
-void RFPageWriter::group(int level, std::u16string_view by, double header, double trailer) {
-    m_groups += u"\r\ngroup(level=" + ShrIntegerText(level) + u" by=(\"" + std::u16string(by) + u"\") header.height=" +
+void RFPageWriter::group(int level, std::u16string_view by, double header, double trailer, std::u16string_view order) {
+    m_groups += u"\r\ngroup(level=" + ShrIntegerText(level) + u" by=(\"" + std::u16string(by) + u"\")" +
+                (order.empty() ? u"" : rfQuotedAttribute(u"sort", order)) + u" header.height=" +
                 ShrIntegerText(length(header)) + u" header.height.autosize=yes trailer.height=" +
                 ShrIntegerText(length(trailer)) + u" trailer.height.autosize=yes)";
 }

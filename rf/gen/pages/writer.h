@@ -55,7 +55,7 @@ public:
 
     // `more` has further attributes.
     void band(std::u16string_view name, double height, std::u16string_view more = {});
-    void group(int level, std::u16string_view by, double header, double trailer);
+    void group(int level, std::u16string_view by, double header, double trailer, std::u16string_view order = {});
     void text(std::u16string_view band, std::u16string_view words, const RFPlace&, const RFPageLook& = {},
               std::u16string_view more = {});
     void compute(std::u16string_view band, std::u16string_view expression, const RFPlace&, const RFPageLook& = {},

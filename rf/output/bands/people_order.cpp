@@ -8,6 +8,7 @@
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/aggregate_kinds.h"
+#include "rf/engine/rows/totals/group_order.h"
 #include "rf/output/bands/reading.h"
 #include "rf/output/saveas/stored_data.h"
 #include "runtime/database/select/sql_text.h"
@@ -53,27 +54,49 @@ std::u16string totalOfGroups(std::u16string total, size_t level) {
                          u" for group " + ShrIntegerText(int64_t(level) + 1));
 }
 
-// "sum(amount for group 1) d" is the same in all rows of a group, and "sum(amount) d" in all rows: they mean the order
-// of the groups.
-void takeOrderOfGroups(RFRowframe& report, std::vector<RFSortKey>& keys) {
-    std::vector<std::u16string> orders(report.groups.size());
-    std::erase_if(keys, [&](const RFSortKey& key) {
-        const RFAggregate* const total = key.key->tree ? key.key->tree->aggregate.get() : nullptr;
-        if (!total || total->range < kOverAllRows || total->kind->isRunning)
-            return false;
-        if (orders.empty())
-            ShrLog(ShrLogSeverity::warning, key.key->source + u" is the same for all rows, so it sorts nothing.");
-        for (size_t level = 0; level < orders.size(); ++level)
+bool isBreakOf(const RFGroup& group, const RFSortKey& key) {
+    return std::ranges::any_of(group.breaks, [&](const RFProperty& by) { return by->source == key.key->source; });
+}
+
+// "sum(amount for group 1) d" is the same in all rows of a group, and "sum(amount) d" in all rows: these mean the
+// groups alone.
+const RFAggregate* totalIn(const RFSortKey& key) {
+    const RFAggregate* const total = key.key->tree ? key.key->tree->aggregate.get() : nullptr;
+    return total && total->range >= kOverAllRows && !total->kind->isRunning ? total : nullptr;
+}
+
+std::u16string orderOfGroups(const RFRowframe& report, std::span<const RFSortKey> keys, size_t level,
+                             RFGroupsMove move) {
+    std::u16string order;
+    const auto add = [&](const std::u16string& key) { order.append(order.empty() ? u"" : u", ").append(key); };
+    for (const RFSortKey& key : keys) {
+        const std::u16string& source = key.key->source;
+        if (const RFAggregate* const total = totalIn(key)) {
             if (total->range == kOverAllRows || total->range == int(level))
-                orders[level]
-                    .append(orders[level].empty() ? u"" : u", ")
-                    .append(total->range == kOverAllRows ? totalOfGroups(key.key->source, level) : key.key->source)
-                    .append(key.isDescending ? u" d" : u" a");
-        return true;
+                add((total->range == kOverAllRows ? totalOfGroups(source, level) : source) +
+                    (key.isDescending ? u" d" : u" a"));
+            continue;
+        }
+        if (isBreakOf(*report.groups[level], key))
+            break; // equal groups stand by their own values anyway
+        const auto isOfKey = [&](const auto& group) { return isBreakOf(*group, key); };
+        const bool isAround = std::any_of(report.groups.begin(), report.groups.begin() + int(level), isOfKey);
+        if (move == RFGroupsMove::withRows && !isAround && key.key->tree && !rfExprContainsAggregate(*key.key->tree))
+            add(rfKeyOfFirstRow(rfSortKeyOf(report.instance, source), level, key.isDescending));
+    }
+    return order;
+}
+
+void orderGroups(RFRowframe& report, std::vector<RFSortKey>& keys, RFGroupsMove move) {
+    for (size_t level = 0; level < report.groups.size() && !keys.empty(); ++level)
+        if (std::u16string order = orderOfGroups(report, keys, level, move);
+            !order.empty() || move == RFGroupsMove::withRows)
+            report.groups[level]->sort = std::move(order);
+    std::erase_if(keys, [&](const RFSortKey& key) {
+        if (totalIn(key) && report.groups.empty())
+            ShrLog(ShrLogSeverity::warning, key.key->source + u" is the same for all rows, so it sorts nothing.");
+        return totalIn(key) != nullptr;
     });
-    for (size_t level = 0; level < orders.size(); ++level)
-        if (!orders[level].empty())
-            report.groups[level]->sort = orders[level];
 }
 
 } // namespace
@@ -117,14 +140,14 @@ std::u16string rfSortKeyOf(const RFInstance& instance, std::u16string_view name)
                                                                      : std::u16string(name);
 }
 
-std::u16string rfOrderForPeople(RFRowframe& report, std::u16string_view typed) {
+std::u16string rfOrderForPeople(RFRowframe& report, std::u16string_view typed, RFGroupsMove move) {
     RFInstance& owner = report.rowOwner().instance;
     const std::u16string text = withNamesOfColumns(report, typed);
     std::u16string message;
     std::vector<RFSortKey> wanted = rfReadSortKeys(owner, text, false, message);
     if (wanted.empty() && !ShrTrim(text).empty())
         return text; // the sort itself reports the error
-    takeOrderOfGroups(report, wanted);
+    orderGroups(report, wanted, move);
     std::u16string order;
     const auto add = [&](const std::u16string& key, bool isDescending) {
         const std::u16string words = rfSortKeyOf(owner, key);

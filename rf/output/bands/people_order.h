@@ -17,7 +17,11 @@ std::u16string rfSortKeyOf(const RFInstance&, std::u16string_view column);
 
 // Turns sort keys that a user has given into those for SetSort. Rows of a group stay together, with the groups in the
 // given order or the one before, and columns with a code table are sorted by their texts.
-std::u16string rfOrderForPeople(RFRowframe&, std::u16string_view keys);
+enum class RFGroupsMove : uint8_t {
+    byTotals, // only by a key of their own, such as "sum(amount) d": a click on a heading sorts within them
+    withRows, // so that each stands where the first of its rows does
+};
+std::u16string rfOrderForPeople(RFRowframe&, std::u16string_view keys, RFGroupsMove = RFGroupsMove::byTotals);
 
 // "amount d, region" with another key for each that people have called by a name.
 std::u16string rfWithKeys(std::u16string_view typed,

@@ -99,7 +99,7 @@ private:
         }
         for (int part = first; part >= 0 && isDistinct; part = selectOf(part).next)
             selectOf(part).isDistinct = true;
-        selectOf(first).isOrdered = readTail();
+        selectOf(first).orders = readTail();
         m_named.resize(namesBefore);
         --m_depth;
         return first;
@@ -233,12 +233,17 @@ private:
         }
     }
 
-    void readColumn(int select) {
+    // Gives the text of an expression, and its node.
+    std::u16string_view readWithText(int& node) {
         const char16_t* const begin = now().text.data();
-        ShrSqlColumn column;
-        column.value = ShrSqlReadExpression(*this);
+        node = ShrSqlReadExpression(*this);
         const ShrSqlToken& last = tokens[at - 1];
-        column.text = {begin, std::max(begin, last.text.data() + last.text.size())};
+        return {begin, std::max(begin, last.text.data() + last.text.size())};
+    }
+
+    void readColumn(int select) {
+        ShrSqlColumn column;
+        column.text = readWithText(column.value);
         const bool isNamed = now().isWord(u"as");
         if (isNamed)
             skip();
@@ -288,23 +293,26 @@ private:
         read.hasSubtotals = hasSubtotals;
     }
 
-    // What stands there may hold arguments, as in "limit :count". True when it asks for an order.
-    bool readTail() {
-        bool isOrdered = false;
+    // What stands there may hold arguments, as in "limit :count". Gives the order that it asks for.
+    std::vector<ShrSqlOrder> readTail() {
+        std::vector<ShrSqlOrder> orders;
         while (now().isAnyWord(kTail)) {
-            isOrdered |= now().isWord(u"order");
+            const bool isOrder = now().isWord(u"order");
             skip();
             if (now().isWord(u"by"))
                 skip();
             do {
-                ShrSqlReadExpression(*this);
-                while (now().isAnyWord(u" asc desc nulls first last rows row only next "))
-                    skip();
+                ShrSqlOrder order;
+                order.text = readWithText(order.value);
+                for (; now().isAnyWord(u" asc desc nulls first last rows row only next "); skip())
+                    order.isDescending |= now().isWord(u"desc");
+                if (isOrder)
+                    orders.push_back(order);
             } while (takeComma());
             if (now().kind != Token::close && now().kind != Token::end && !now().is(u";") && !now().isAnyWord(kTail))
                 skipToClause(kTail);
         }
-        return isOrdered;
+        return orders;
     }
 
     // ---- Tables ----

@@ -61,6 +61,12 @@ struct ShrSqlJoin {
     bool isNatural = false;
 };
 
+struct ShrSqlOrder { // one key of an "order by"
+    int value = -1;  // a node
+    std::u16string_view text;
+    bool isDescending = false;
+};
+
 struct ShrSqlSelect {
     bool isUnderstood = true;
     std::vector<ShrSqlColumn> columns;
@@ -69,11 +75,11 @@ struct ShrSqlSelect {
     int where = -1;
     std::vector<int> groups; // "group by"
     bool isGrouped = false;
-    bool hasSubtotals = false; // "rollup" and its like
-    bool isOrdered = false;    // with all that "union" puts below it
-    bool isDistinct = false;   // by that word, or since "union" leaves one of all lines that are alike
-    int outer = -1;            // the select that it stands in, whose tables it may name
-    int next = -1;             // the one that "union" or its like puts below it
+    bool hasSubtotals = false;       // "rollup" and its like
+    bool isDistinct = false;         // by that word, or since "union" leaves one of all lines that are alike
+    std::vector<ShrSqlOrder> orders; // also of all that "union" puts below it
+    int outer = -1;                  // the select that it stands in, whose tables it may name
+    int next = -1;                   // the one that "union" or its like puts below it
     std::vector<std::u16string_view> columnNames; // that "with", or the definition of a view, gives
 };
 

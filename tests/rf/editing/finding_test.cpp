@@ -117,8 +117,14 @@ TEST(Sorting, KeepsGroupsWholeHoweverItIsAskedFor) {
              form.click({120, 9});
          },
          "x\t1\r\nx\t2\r\ny\t0"},
-        {[](Form& form) { rfSortForUser(form.window, u"b a"); }, "x\t1\r\nx\t2\r\ny\t0"},
-        {[](Form& form) { rfSortForUser(form.window, u"b d, a d"); }, "y\t0\r\nx\t2\r\nx\t1"},
+        {[](Form& form) { rfSortForUser(form.window, u"b a"); }, "y\t0\r\nx\t1\r\nx\t2"},
+        {[](Form& form) { rfSortForUser(form.window, u"b d, a d"); }, "x\t2\r\nx\t1\r\ny\t0"},
+        {[](Form& form) { rfSortForUser(form.window, u"a d, b d"); }, "y\t0\r\nx\t2\r\nx\t1"},
+        {[](Form& form) {
+             rfSortForUser(form.window, u"b a");
+             rfSortForUser(form.window, u"a a");
+         },
+         "x\t1\r\nx\t2\r\ny\t0"},
         {[](Form& form) { rfSortForUser(form.window, u"count(b for group 1) a"); }, "y\t0\r\nx\t2\r\nx\t1"},
         {[](Form& form) { rfSortForUser(form.window, u"count(b) a, b a"); }, "y\t0\r\nx\t1\r\nx\t2"},
         {[](Form& form) {

@@ -880,6 +880,54 @@ TEST_P(SelectPage, TotalsFollowTheFormatOfTheirColumn) {
     }
 }
 
+// Of groups, of the lines and columns of crosstabs, and of categories.
+TEST_P(SelectPage, KeysStandAsTheSelectAsksOrElseByTimeAndNumber) {
+    database.run(u"create table lap (id integer primary key, track varchar(9), held date, month varchar(9), "
+                 u"quarter varchar(9), age varchar(9), size varchar(9), amount integer);"
+                 u"insert into lap values (1, 'Monza', '2026-03-04', 'Mar 2026', 'Q1 2026', '10-14', 'S', 1), "
+                 u"(2, 'Assen', '2026-05-01', 'Dec 2025', 'Q4 2025', '5-9', 'L', 2), "
+                 u"(3, 'Assen', '2026-02-01', 'Jan 2026', 'Q2 2025', '65+', 'M', 3), "
+                 u"(4, 'Spa', '2026-01-20', 'Feb 2026', 'Q3 2025', '0-4', 'S', 4)");
+    const std::u16string bySize = u" from lap order by case size when 'S' then 1 when 'M' then 2 else 3 end";
+    const struct {
+        std::u16string sql, groupBy;
+        std::string column, keys; // as they stand among the rows
+    } cases[] = {
+        {u"select track, held from lap", u"track", "track", "Assen Assen Monza Spa"},
+        {u"select track, held from lap order by held", u"track", "track", "Spa Assen Assen Monza"},
+        {u"select track, held from lap order by 2 desc", u"track", "track", "Assen Assen Monza Spa"},
+        {u"select * from lap order by track desc, held", u"track", "track", "Spa Monza Assen Assen"},
+        {u"select track, age, amount from lap order by amount desc", u"track, age", "track", "Spa Assen Assen Monza"},
+        {u"select month, amount from lap", u"month", "month", "Dec 2025 Jan 2026 Feb 2026 Mar 2026"},
+        {u"select quarter, amount from lap", u"quarter", "quarter", "Q2 2025 Q3 2025 Q4 2025 Q1 2026"},
+        {u"select age, amount from lap", u"age", "age", "0-4 5-9 10-14 65+"},
+        {u"select size, amount" + bySize, u"size", "size", "S S M L"},
+        {u"select size, track, amount" + bySize, u"", "size", "S M L"},
+        {u"select track, size, amount" + bySize, u"", "track", "Assen Monza Spa"},
+        {u"select age, track, amount from lap", u"", "age", "0-4 5-9 10-14 65+"},
+        {u"select track, month, amount from lap order by amount desc", u"", "track", "Assen Spa Monza"},
+    };
+    for (const auto& [sql, groupBy, column, keys] : cases) {
+        Generated page = show(sql, {groupBy.empty() ? u"crosstab" : u"group", groupBy});
+        std::string found;
+        const RFColumnTable& table = *page.compiled().columns;
+        for (int row = 0; row < table.primary.rowCount(); ++row)
+            found += (row == 0 ? "" : " ") +
+                     ShrToUtf8(table.primary.item(row, table.numberOf(ShrFromUtf8(column))).asText());
+        EXPECT_EQ(found, keys) << ShrToUtf8(sql);
+    }
+    const auto headingsOf = [&](const std::u16string& sql) {
+        const std::string text = textOf(show(sql, {u"crosstab"}).compiled());
+        const size_t line = text.find('\n', 1) + 1;
+        return text.substr(line, text.find('\n', line) - line);
+    };
+    EXPECT_EQ(headingsOf(u"select track, month, amount from lap"),
+              "Track|Dec 2025|Jan 2026|Feb 2026|Mar 2026|Grand Total");
+    EXPECT_EQ(headingsOf(u"select track, size, amount" + bySize), "Track|S|M|L|Grand Total");
+    EXPECT_EQ(headingsOf(u"select track, id, amount from lap order by id desc"), "Track|4|3|2|1|Grand Total");
+    EXPECT_EQ(headingsOf(u"select age, track, amount from lap order by age"), "Age|Assen|Monza|Spa|Grand Total");
+}
+
 TEST_P(SelectPage, ACrosstabOfTwoSumsTellsThatItShowsOne) {
     for (const auto& [columns, isTold] :
          {std::pair(u"kind, 1 as sales, amount", true), std::pair(u"kind, 2000 + id as year, amount", false)}) {

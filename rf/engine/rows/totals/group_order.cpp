@@ -8,6 +8,7 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/totals/totals.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 #include <numeric>
@@ -71,6 +72,11 @@ private:
 };
 
 } // namespace
+
+std::u16string rfKeyOfFirstRow(std::u16string_view key, size_t level, bool isDescending) {
+    return (isDescending ? u"max(" : u"min(") + std::u16string(key) + u" for group " +
+           ShrIntegerText(int64_t(level) + 1) + (isDescending ? u") d" : u") a");
+}
 
 void RFTotals::sortGroups(const RFDataWork* work) {
     if (m_instance.isQueryMode) // criteria stay where they were typed

@@ -18,7 +18,7 @@ static bool hasOrder(const RFRowframe& owner) {
         return true;
     const ShrSqlTree tree = ShrSqlRead(owner.table->source);
     const ShrSqlSelect& select = tree.selects[size_t(tree.top)];
-    return select.isOrdered || !select.isUnderstood;
+    return !select.orders.empty() || !select.isUnderstood;
 }
 
 static std::u16string keyOf(const RFColumnTable& table, int row) {
