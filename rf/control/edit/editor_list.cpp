@@ -286,7 +286,7 @@ void RFInPlaceEditor::suggest(Typing typing) {
 void RFInPlaceEditor::pickCurrentEntry() {
     if (!staysAt(Item(m_item)) || !m_list || m_list->current() < 0)
         return;
-    pick(m_list->current());
+    pick(m_list->current(), RFAcceptance::leaving);
     m_control.changes().settle();
 }
 
@@ -307,22 +307,24 @@ std::optional<std::u16string> RFInPlaceEditor::chosenCode() {
 }
 
 // Below 0: none.
-void RFInPlaceEditor::pick(int index) {
+void RFInPlaceEditor::pick(int index, RFAcceptance purpose) {
     m_list->select(index);
-    index < 0 ? choose({}, std::u16string(m_instance.isQueryMode ? u"" : kNullCode))
-              : choose(m_list->text(index), m_list->code(index));
+    index < 0 ? choose({}, std::u16string(m_instance.isQueryMode ? u"" : kNullCode), purpose)
+              : choose(m_list->text(index), m_list->code(index), purpose);
 }
 
 // The choice is accepted later, when the list has finished its work, if the user is still at the item.
-void RFInPlaceEditor::choose(std::u16string text, std::u16string code) {
+void RFInPlaceEditor::choose(std::u16string text, std::u16string code, RFAcceptance purpose) {
+    if (!rfFormHabits(m_instance).choicesAreJudgedLate())
+        purpose = RFAcceptance::leaving;
     m_control.changes().beginChoice();
     store(std::move(text), std::move(code));
     m_field.setText(m_text);
     if (m_plan.look.kind == CVEditorLook::Kind::choice) // a long word is seen from its beginning
         m_field.select({});
     applyLook();
-    m_control.post([item = m_item](RFRowframeCtrl& control) {
+    m_control.post([item = m_item, purpose](RFRowframeCtrl& control) {
         if (control.editor().staysAt(item) && control.instance().columns->typed && !control.editor().hasUnknownWord())
-            rfAcceptText(*control.instance().report);
+            rfAcceptText(*control.instance().report, purpose);
     });
 }

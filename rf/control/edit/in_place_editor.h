@@ -10,6 +10,7 @@
 #include "rf/control/handles.h"
 #include "rf/control/letter_pace.h"
 #include "rf/engine/render/marks.h"
+#include "rf/engine/rows/current/typed_text.h"
 
 class CVCalendar;
 class RFCodeTable;
@@ -139,8 +140,8 @@ private:
     bool shortenUnknownWord();
     void suggest(Typing typing);
     void clickText(CVPoint point, bool hasArrived);
-    void pick(int index);
-    void choose(std::u16string text, std::u16string code);
+    void pick(int index, RFAcceptance purpose = RFAcceptance::choosing);
+    void choose(std::u16string text, std::u16string code, RFAcceptance purpose);
 
     // Masks (editor_mask.cpp)
     void loadMask();

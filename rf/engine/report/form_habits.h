@@ -51,6 +51,7 @@ public:
     bool valuesAreNotRounded() const { return m_areOn; }  // but refused
     bool wordsAreNoCodes() const { return m_areOn; }      // where a list shows words, no text means a code behind them
     bool wordsHaveAnyLetters() const { return m_areOn; }  // capitals or small ones, where a list takes its words alone
+    bool choicesAreJudgedLate() const { return m_areOn; } // when people leave a list, not while they go through it
     bool listsShowNamesakes() const { return m_areOn; }   // several entries of one name, each with its own value
     bool refusalsExplain() const { return m_areOn; }      // what would pass
     bool changesAreTakenBack() const { return m_areOn; }  // by Ctrl+Z, until they are saved

@@ -132,6 +132,24 @@ TEST(Fields, TakeWhatIsTypedOrSaySo) {
                 }
 }
 
+TEST(Fields, AListIsJudgedWhenPeopleLeaveItAndNotWhileTheyLookForAWord) {
+    for (const auto& [keys, typed, house] :
+         {std::tuple{"", u"casa v", "2"}, {"F4, Up, Up, Down", u"", "2"}, {"", u"casa a", "3"}}) {
+        Form form(formOf({{"house", "long", "ddlb.allowedit=no",
+                           R"(values="Casa Azul~t1/Casa Verde~t2/Solara~t3/" validation="long(gettext()) <> 1")"},
+                          {"z"}},
+                         R"(data(3, "",))"),
+                  0, RF_EX_FORM_HABITS);
+        form.press(keys);
+        form.type(typed);
+        form.wait();
+        EXPECT_THAT(form.messages, testing::IsEmpty());
+        form.press("Tab");
+        EXPECT_EQ(form.item(1, 1), house);
+        EXPECT_EQ(form.messages.size(), std::string_view(house) == "3" ? 1U : 0U);
+    }
+}
+
 // The first letters of each are those of an entry.
 TEST(Fields, AWordThatAListDoesNotKnowChangesNothing) {
     constexpr const char* kFunds = R"(values="AOK~tA/Barmer~tB/Debeka~tD/IKK~tI/Knappschaft~tK/TK~tT/none~tnull!/")";

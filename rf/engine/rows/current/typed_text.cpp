@@ -69,11 +69,11 @@ struct ToldYears {
 // held across one.
 class Acceptance {
 public:
-    Acceptance(RFRowframe& report, const RFColumnGob& object, bool isForSaving)
+    Acceptance(RFRowframe& report, const RFColumnGob& object, RFAcceptance purpose)
         : m_report(report), m_instance(report.instance), m_table(*m_instance.columns), m_object(&object),
           m_typed(m_table.typed), m_row(rfCurrentRow(report)), m_column(object.column),
-          m_rowChanges(m_table.rowChanges), m_isPassword(object.edit.has(RFEditOption::password)),
-          m_isForSaving(isForSaving), m_isUnknownWord(rfIsUnknownWord(report)), m_text(rfCurrentText(report)),
+          m_rowChanges(m_table.rowChanges), m_purpose(purpose), m_isPassword(object.edit.has(RFEditOption::password)),
+          m_isUnknownWord(rfIsUnknownWord(report)), m_text(rfCurrentText(report)),
           m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
         m_isEmptied = m_typed && m_text && m_text->empty() && isEmptiedToNull(object);
         if (m_text && (ShrEqualsIgnoringCase(*m_text, kNullCode) || isNoneOfList(object) || m_isEmptied))
@@ -127,7 +127,9 @@ private:
     }
 
     // In a window with the habits of forms: saving asks for it.
-    bool missingValueMayWait() const { return !m_isForSaving && rfFormHabits(m_instance).missingValuesMayWait(); }
+    bool missingValueMayWait() const {
+        return m_purpose != RFAcceptance::saving && rfFormHabits(m_instance).missingValuesMayWait();
+    }
 
     // Whether people may leave an item that needs a value without typing. They need not tick a check box.
     bool mayBePassed(const RFColumnGob& object) const {
@@ -315,6 +317,8 @@ private:
 
     // Asks the host, and tells the user unless the host has an answer. Gives that answer.
     int refuse(RFMessage message, std::u16string_view hint = {}) {
+        if (m_purpose == RFAcceptance::choosing)
+            return 0;
         m_checkedText = m_text.value_or(u""); // messages quote what was typed
         const std::u16string text = complaint(message, hint);
         m_instance.stopIfEnded();
@@ -363,7 +367,8 @@ private:
     int m_row;
     const int m_column;
     uint32_t m_rowChanges;
-    const bool m_isPassword, m_isForSaving, m_isUnknownWord;
+    const RFAcceptance m_purpose;
+    const bool m_isPassword, m_isUnknownWord;
     bool m_isEmptied = false, m_isTypedAgain = false;
     std::optional<std::u16string> m_text; // nothing: null
     std::u16string m_checkedText;         // what expressions read as the text being checked
@@ -548,7 +553,7 @@ int rfUnsavedRowCount(const RFRowframe& report) {
     return rfTableModifiedCount(table) + int(waiting.size());
 }
 
-bool rfAcceptText(RFRowframe& report, bool isForSaving) {
+bool rfAcceptText(RFRowframe& report, RFAcceptance purpose) {
     const RFInstance& instance = report.instance;
     instance.display->finishComposing();
     const RFColumnGob* object = rfCurrentObject(report);
@@ -564,7 +569,7 @@ bool rfAcceptText(RFRowframe& report, bool isForSaving) {
         return acceptCriterion(report, object->column);
     RFRowframe& asking = reportThatAsks(report, *object);
     object = rfCurrentObject(asking);
-    const bool isAccepted = Acceptance(asking, *object, isForSaving).run(*object);
+    const bool isAccepted = Acceptance(asking, *object, purpose).run(*object);
     report.instance.stopIfEnded();
     return isAccepted;
 }
@@ -594,7 +599,7 @@ bool rfAcceptRequiredItems(RFRowframe& report) {
     while (const std::optional<RFRequiredItem> missing = rfFindMissingItem(report, 0, row, column)) {
         const bool isOpen = rfSetCurrentItem(report, missing->row, missing->column) == 0;
         report.instance.stopIfEnded();
-        if (isOpen && !rfAcceptText(report, true))
+        if (isOpen && !rfAcceptText(report, RFAcceptance::saving))
             return false;
         row = missing->row;
         column = missing->column + 1;

@@ -2,6 +2,7 @@
 // accepted: it must be a value of the column and meet its rules, and the host may still turn it down.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -41,7 +42,12 @@ bool rfIsBeyondMask(RFInstance&, int row, const RFColumnGob&, std::u16string_vie
 // False when the text is refused: it stays for another try then. With nothing typed, an item that must not stay empty
 // is refused when it is, in a window with the habits of forms only for saving. Throws when the host destroyed the
 // report.
-bool rfAcceptText(RFRowframe&, bool isForSaving = false);
+enum class RFAcceptance : uint8_t {
+    leaving,
+    saving,
+    choosing, // the first letters of a word may have found an entry that is refused: nobody is told until they leave
+};
+bool rfAcceptText(RFRowframe&, RFAcceptance = RFAcceptance::leaving);
 // Accepts what was typed in any report that shows the rows. To be called before rows change places or are saved.
 bool rfAcceptTypedTexts(RFInstance&);
 // To be called before rows are saved, for items that somebody passed over. The first one that must not stay empty, and
