@@ -1,4 +1,5 @@
 // Fields that are read from the right: what lies over the picture, and what is clicked, stands where it is painted.
+#include "platform/desktop/clipboard.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/paint/items/choice_item.h"
 #include "rf/engine/render/row_geometry.h"
@@ -98,6 +99,22 @@ TEST(Directions, AReportFromTheRightBeginsAtTheRightEdge) {
         rfSetCurrentRowCol(form.window, 1, 2);
         form.click({edge - 40, cell(1, 1).y});
         EXPECT_EQ(form.currentColumn(), 1) << x;
+    }
+}
+
+// People type and paste as they read: the first column is the one at the right.
+TEST(Directions, AGridFromTheRightIsWalkedAndFilledFromTheRight) {
+    for (const char16_t* pasted : {u"", u"1\t2\t3"}) {
+        Form form(formOf({{"a", "long", "x=\"166\""}, {"b", "long", "x=\"84\""}, {"c", "long", "x=\"2\""}},
+                         "text(band=header text=\"الاسم\" x=\"166\" y=\"1\" width=\"80\" height=\"18\") "
+                         "data(null, null, null,)",
+                         "processing=1"),
+                  0, RF_EX_FORM_HABITS);
+        EXPECT_EQ(form.currentColumn(), 1);
+        cvSetClipboardText(pasted);
+        *pasted ? form.press("Ctrl+V") : form.type(u"1\t2\t3\t");
+        EXPECT_EQ(form.describe(u"rowframe.data"), "1\t2\t3");
+        EXPECT_THAT(form.messages, testing::IsEmpty());
     }
 }
 

@@ -326,17 +326,20 @@ bool rfGridLinesVisible(const RFInstance& instance) {
     return rfIsGrid(instance.presentation) && lines != RFGridLines::none && lines != elsewhere;
 }
 
-// Numbers the tab stops 10, 20, 30 from left to right. In columns of a computed field, objects above and below it are
-// numbered, too.
+// Numbers the tab stops 10, 20, 30 as the columns are read: from left to right, or from the right. In columns of a
+// computed field, objects above and below it are numbered, too.
 void RFGridColumns::renumberTabStops() {
+    const std::span<const RFGridColumn> columns = shown();
+    const bool isFromRight = rfIsDefinedFromRight(m_instance);
     const auto isRightToLeft = [](const RFGridColumn& column) {
         return column.object->flags.has(RFObjectFlag::rightToLeft);
     };
-    if (std::ranges::any_of(shown(), isRightToLeft))
+    if (!isFromRight && std::ranges::any_of(columns, isRightToLeft))
         return;
     constexpr int16_t kStep = 10;
     int16_t next = kStep;
-    for (const RFGridColumn& column : shown()) {
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const RFGridColumn& column = columns[isFromRight ? columns.size() - 1 - i : i];
         for (RFGob* object : column.objects) {
             const bool counts = object == column.object || column.object->kind != RFObjectKind::column;
             if (!counts || !rfIsTabStop(*object) || next > kNotInTabOrder - kStep)
