@@ -332,13 +332,13 @@ TEST_P(WindowSaves, OverwriteNobodyUnseen) {
 
 // People know fields, and no constraints.
 TEST_P(WindowSaves, SayInPlainWordsWhatTheDatabaseRefuses) {
-    database.run(u"create table sold (id integer primary key, price integer, name varchar(20) not null unique, "
+    database.run(u"create table sold (id integer primary key, price integer, price_id varchar(20) not null unique, "
                  u"constraint right_price check (price > 0));"
                  u"insert into sold values (1, 5, 'one'), (2, 5, 'two'), (3, 5, 'three')");
-    std::u16string definition = formOf({{"id", "long", "tabsequence=0", "key=yes"}, {"price", "long"}, {"name"}},
+    std::u16string definition = formOf({{"id", "long", "tabsequence=0", "key=yes"}, {"price", "long"}, {"price_id"}},
                                        button("save", 13, "header", 180));
     definition.insert(definition.find(u") column(band"),
-                      uR"(retrieve="select id, price, name from sold order by id" update="sold" updatewhere=0)");
+                      uR"(retrieve="select id, price, price_id from sold order by id" update="sold" updatewhere=0)");
     form.emplace(definition, 0, RF_EX_FORM_HABITS);
     rfSetEventFlags(form->window, ~0u, ~uint32_t(RF_WANTS_SQL_PREVIEW), nullptr);
     form->instance->report->table->connection.login = database.login();
@@ -353,7 +353,7 @@ TEST_P(WindowSaves, SayInPlainWordsWhatTheDatabaseRefuses) {
     });
     hear();
     EXPECT_THAT(reasons, testing::UnorderedElementsAre("price breaks the rule \"right_price\" of the database.",
-                                                       "Another record has the same name."));
+                                                       "Another record has the same price_id."));
 }
 
 // Tab behind the last field has begun it, and nobody has filled it.

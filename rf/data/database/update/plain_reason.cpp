@@ -13,6 +13,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <numeric>
 #include <optional>
 #include <vector>
 
@@ -44,20 +46,44 @@ std::u16string_view keyIn(std::u16string_view message) {
     return end == message.npos ? quoted(message, Which::last) : message.substr(begin + 1, end - begin - 1);
 }
 
-// The headings of the columns whose names are parts of this one: "t_price_check", "t.price", "price > 0".
-std::u16string fieldsIn(const RFInstance& instance, std::u16string_view name) {
+// What a message names: columns, as "t.price", or a rule or key, whose name may have some in it, as "t_price_check".
+enum class Named { columns, rule };
+
+bool isOfName(char16_t c) {
+    return ShrIsLetter(c) || ShrIsDigit(c) || c == u'_' || c >= 0x80;
+}
+
+// The headings of the columns that are named there. Of "code_id", `id` is no part unless there is no such column.
+std::u16string fieldsIn(const RFInstance& instance, std::u16string_view text, Named named) {
+    const std::vector<RFColumnDef>& columns = instance.columns->columns;
+    const auto nameOf = [&](size_t column) {
+        const std::u16string_view stored = columns[column].databaseName;
+        return stored.substr(stored.rfind(u'.') + 1);
+    };
+    std::vector<size_t> longestFirst(columns.size());
+    std::iota(longestFirst.begin(), longestFirst.end(), 0);
+    std::ranges::stable_sort(longestFirst, std::ranges::greater(),
+                             [&](size_t column) { return nameOf(column).size(); });
+    const auto find = [&](bool (*isOfWord)(char16_t)) {
+        std::u16string rest(text);
+        std::vector<size_t> found;
+        for (const size_t column : longestFirst) {
+            const std::u16string_view name = nameOf(column);
+            const size_t at = name.empty() ? rest.npos : rest.find(name), end = at + name.size();
+            if (at == rest.npos || (at > 0 && isOfWord(rest[at - 1])) || (end < rest.size() && isOfWord(rest[end])))
+                continue;
+            rest.replace(at, name.size(), name.size(), u' ');
+            found.push_back(column);
+        }
+        return found;
+    };
+    std::vector<size_t> found = find(isOfName);
+    if (found.empty() && named == Named::rule)
+        found = find(ShrIsLetter);
+    std::ranges::sort(found);
     std::u16string fields;
-    for (const RFColumnDef& column : instance.columns->columns) {
-        const std::u16string_view stored = std::u16string_view(column.databaseName);
-        const std::u16string_view part = stored.substr(stored.rfind(u'.') + 1);
-        const auto isWhole = [&](size_t at) {
-            const size_t end = at + part.size();
-            return (at == 0 || !ShrIsLetter(name[at - 1])) && (end == name.size() || !ShrIsLetter(name[end]));
-        };
-        const size_t at = part.empty() ? name.npos : name.find(part);
-        if (at != name.npos && isWhole(at))
-            fields += (fields.empty() ? u"" : u", ") + rfColumnTitle(instance, column);
-    }
+    for (const size_t column : found)
+        fields += (fields.empty() ? u"" : u", ") + rfColumnTitle(instance, columns[column]);
     return fields;
 }
 
@@ -129,7 +155,8 @@ std::u16string rfPlainReason(const RFInstance& instance, const RFUpdateError& er
     if (error.kind == ShrFailureKind::locked && error.row > 0)
         return u"Somebody else works on it for too long. Save again in a moment.";
     if (error.kind == ShrFailureKind::duplicate) {
-        const std::u16string fields = fieldsIn(instance, keyIn(error.text));
+        const bool isKeysName = error.text.find(u'\'') != error.text.npos; // MariaDB's
+        const std::u16string fields = fieldsIn(instance, keyIn(error.text), isKeysName ? Named::rule : Named::columns);
         return fields.empty() ? error.text : u"Another record has the same " + fields + u'.';
     }
     switch (error.rule) {
@@ -137,18 +164,18 @@ std::u16string rfPlainReason(const RFInstance& instance, const RFUpdateError& er
         if (error.buffer == int(RFBufferKind::deleted))
             return u"Other records belong to it, so it cannot be deleted.";
         const std::u16string_view key = foreignKeyIn(error.text);
-        const std::u16string fields =
-            key.empty() && transaction ? fieldsWithRecords(instance, error, *transaction) : fieldsIn(instance, key);
+        const std::u16string fields = key.empty() && transaction ? fieldsWithRecords(instance, error, *transaction)
+                                                                 : fieldsIn(instance, key, Named::columns);
         return (fields.empty() ? u"It belongs to" : fields + u" names") + u" a record that does not exist.";
     }
     case ShrDbRule::notNull: {
-        const std::u16string fields = fieldsIn(instance, quoted(error.text, Which::first));
+        const std::u16string fields = fieldsIn(instance, quoted(error.text, Which::first), Named::columns);
         return fields.empty() ? error.text : fields + u" must not be empty.";
     }
     case ShrDbRule::check: { // MariaDB names the table behind it, and PostgreSQL before it
         const std::u16string_view name =
             quoted(error.text, error.text.find(u'`') != error.text.npos ? Which::first : Which::last);
-        const std::u16string fields = fieldsIn(instance, name);
+        const std::u16string fields = fieldsIn(instance, name, Named::rule);
         return (fields.empty() ? u"It" : fields) + u" breaks the rule \"" + std::u16string(name) +
                u"\" of the database.";
     }
