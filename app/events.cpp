@@ -1,11 +1,13 @@
 #include "app/events.h"
 
+#include "app/failures.h"
 #include "app/progress.h"
 #include "app/rows/import.h"
 #include "app/text.h"
 #include "app/web_services.h"
 #include "app/window/window_input.h"
 
+#include <rowframe/dialogs.h>
 #include <rowframe/services.h>
 
 #include <bit>
@@ -43,11 +45,16 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         if (takeButton(window, *std::bit_cast<const RFObjectInfo*>(arguments[1])))
             rfSetRC(window, kIsDone, instance);
         break;
-    case RF_DB_ERROR:
+    case RF_DB_ERROR: {
         now.databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));
-        if (!now.isShowing || now.areErrorsKnown)
+        const std::string_view mend = mendOf(now.databaseError);
+        const bool isTold = now.isShowing && !now.areErrorsKnown;
+        if (isTold && !mend.empty())
+            rfAskUser(window, toUtf16(now.databaseError + "\n\n" + std::string(mend)).c_str(), nullptr);
+        if (!isTold || !mend.empty())
             rfSetRC(window, kNoMessageBox, instance);
         break;
+    }
     case RF_WEB_SERVICE_CALLING:
         if (!mayCallService(window, toUtf8(reinterpret_cast<const char16_t*>(arguments[3])), arguments[2] != 0))
             rfSetRC(window, kIsDone, instance);

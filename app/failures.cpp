@@ -72,23 +72,6 @@ std::string withoutPlace(const std::string& error) {
     return error.starts_with("Line ") && end != error.npos ? error.substr(end + 2) : error;
 }
 
-// What drivers say of a mistake in --db does not tell where to mend it.
-std::string_view mendOf(const std::string& failure) {
-    constexpr std::string_view kPassword =
-        "Give the password in ROWFRAME_PASSWORD, or as PWD= in a file for --db @FILE.";
-    constexpr std::string_view kDriver =
-        "--db needs a Driver={...}, and \"odbcinst -q -d\" lists those that there are.";
-    constexpr std::pair<std::string_view, std::string_view> kMends[] = {
-        {"no password supplied", kPassword},
-        {"using password: NO", kPassword},
-        {"Can't open lib", kDriver},
-        {"Data source name not found", kDriver},
-    };
-    const auto* const mend =
-        std::ranges::find_if(kMends, [&](const auto& each) { return failure.find(each.first) != failure.npos; });
-    return mend == std::end(kMends) ? "" : mend->second;
-}
-
 // PostgreSQL's driver ends its errors with words that tell nothing, or with empty lines.
 std::string withoutDriversEnd(std::string failure) {
     for (const std::string_view end :
@@ -99,6 +82,23 @@ std::string withoutDriversEnd(std::string failure) {
 }
 
 } // namespace
+
+std::string_view mendOf(const std::string& failure) {
+    constexpr std::string_view kPassword =
+        "Give the password in ROWFRAME_PASSWORD, or as PWD= in a file for --db @FILE.";
+    constexpr std::string_view kDriver =
+        "--db needs a Driver={...}, and \"odbcinst -q -d\" lists those that there are.";
+    constexpr std::pair<std::string_view, std::string_view> kMends[] = {
+        {"the connection only reads", "Add --update if the report may do that."},
+        {"no password supplied", kPassword},
+        {"using password: NO", kPassword},
+        {"Can't open lib", kDriver},
+        {"Data source name not found", kDriver},
+    };
+    const auto* const mend =
+        std::ranges::find_if(kMends, [&](const auto& each) { return failure.find(each.first) != failure.npos; });
+    return mend == std::end(kMends) ? "" : mend->second;
+}
 
 void nameWork(std::vector<std::string> names) {
     std::erase(names, "");

@@ -108,6 +108,10 @@ std::string Login::databaseName() const {
     return vendor == "SQLite" || name.find('=') == name.npos ? name : "the database";
 }
 
+void Login::onlyRead() {
+    parameters += parameters.empty() || parameters.ends_with(';') ? "OnlyReads=1;" : ";OnlyReads=1;";
+}
+
 Login readLogin(const std::string& target) {
     const bool isInFile = target.starts_with('@');
     std::string text = isInFile ? trimmed(readFile(target.substr(1))) : target;

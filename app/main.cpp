@@ -225,12 +225,13 @@ void showBeforeSaving(Report& report, const Options& options, const std::string&
         keepWork(report, options, Kept::all);
     std::optional<RowButtons> buttons;
     if (!options.select.empty() || options.updates || keepsRows)
-        buttons.emplace(report, !options.database.empty());
+        buttons.emplace(report, !options.database.empty(), options.updates || keepsRows);
     Letter letter(report, options);
     windowInput().takeLetter = [&] { return letter.saveOrGiveUp(); };
     windowInput().saveLetter = [&] { return letter.save(); };
     windowInput().isLetterWithRows = [&] { return letter.isWithRows(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();
+    windowInput().mayUpdate = options.updates;
     windowInput().save = [&](const ChosenFile& chosen) {
         const RowButtons::Away away(buttons);
         saveChosen(report, chosen, options);
@@ -309,7 +310,9 @@ void run(const Options& options) {
     nameWork({options.report});
     for (const Output& output : options.outputs)
         requireWritable(output.file);
-    const Login login = options.database.empty() ? Login() : readLogin(options.database);
+    Login login = options.database.empty() ? Login() : readLogin(options.database);
+    if (!options.updates)
+        login.onlyRead();
     nameWork({options.report, login.databaseName()});
     agreeToServices(options);
     Report report = openReport(options, login);
@@ -384,7 +387,8 @@ void run(const Options& options) {
         report.requireRows(options.report);
         std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns : rowsWithTabs)(report.window(), !options.omitsHeadings);
     }
-    if (options.updates && !options.shows && options.imports.empty() && !mayBringWork)
+    const bool hasPlaceForRows = report.changeCount() > 0 || report.answerTo("rowframe.table.updatetable") != "?";
+    if (options.updates && !options.shows && options.imports.empty() && !mayBringWork && hasPlaceForRows)
         saveRows(report);
 }
 

@@ -772,9 +772,11 @@ refuses("an unknown group", "only region, customer, sold, amount", f"rowframe {c
 refuses("an unknown style", "the styles are", f"rowframe {customers} --style fancy")
 refuses("a title has its place in a style string", r"title\('", f"rowframe {customers} --style 'style(type=grid)' --title Sales")
 refuses("a wrong select", "no such column: town", "rowframe --db sales.db --select 'select town from sales'")
-refuses("what gives no columns does not run", "gives no columns", "rowframe --db listed.db --select 'delete from t'")
+refuses("what gives no columns does not run", "gives no columns", "rowframe --db listed.db --update --select 'delete from t'")
 prints("what gives no columns changes nothing", "^1$",
-       "! rowframe --db listed.db --select 'delete from t' && rowframe --db listed.db --select 'select count(*) as n from t'")
+       "! rowframe --db listed.db --update --select 'delete from t' && rowframe --db listed.db --select 'select count(*) as n from t'")
+deleting = "rowframe --db listed.db --select 'delete from t returning *'"
+refuses("who only looks changes nothing", "only reads(.|\n)*Add --update", deleting)
 
 # Crosstabs and graphs of a select
 crosstab = "rowframe --db sales.db --style crosstab"

@@ -106,7 +106,7 @@ bool hasSaveButton(const Report& report) {
     return std::ranges::count(ownActions(report), kSave) > 0;
 }
 
-RowButtons::RowButtons(Report& report, bool hasDatabase) : m_report(report) {
+RowButtons::RowButtons(Report& report, bool hasDatabase, bool keepsChanges) : m_report(report) {
     const std::string style = report.answerTo("rowframe.processing"), unit = report.answerTo("rowframe.units");
     const std::vector<std::string> own = ownActions(report);
     if (std::ranges::count(kTables, style) == 0 || unit.size() != 1 || size_t(unit[0] - '0') >= kUnits.size() ||
@@ -123,7 +123,8 @@ RowButtons::RowButtons(Report& report, bool hasDatabase) : m_report(report) {
     int x = leftOfColumns(report, pixel.across);
     std::string letters = ownLetters(report);
     for (const Button& button : kButtons) {
-        if ((button.kind != Button::looks && !canSave) || (button.kind == Button::takesText && isReadOnly) ||
+        const bool makesChanges = button.kind == Button::changesRows || button.kind == Button::saves;
+        if ((button.kind != Button::looks && !canSave) || (makesChanges && !keepsChanges) || (button.kind == Button::takesText && isReadOnly) ||
             (button.asksDatabase && !hasDatabase) || hasItself(own, button))
             continue;
         m_change += std::string("create button(name=") + button.name + " band=footer text='" +

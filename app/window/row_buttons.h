@@ -8,7 +8,7 @@ bool hasSaveButton(const Report& report);
 
 class RowButtons {
 public:
-    RowButtons(Report& report, bool hasDatabase);
+    RowButtons(Report& report, bool hasDatabase, bool keepsChanges);
     ~RowButtons();
     RowButtons(const RowButtons&) = delete;
 

@@ -170,6 +170,10 @@ bool takeButton(RFWindow window, const RFObjectInfo& button) {
     if (!windowInput().hasDatabase &&
         (action == kRetrieveTellingRows || action == kRetrieve || action == kSave || action == kSearch))
         return rfAskUser(window, u"These rows have no database here: name it with --db.", nullptr), true;
+    if (!windowInput().mayUpdate && action == kSave)
+        return rfAskUser(window, u"Nothing is saved here. For that the program must be started with --update.",
+                         nullptr),
+               true;
     if (action == kSaveRowsAs)
         return saveAs(window), true;
     if (action == kPrint)

@@ -21,6 +21,7 @@ struct WindowInput {
     std::function<void()> saveShown;        // where the report has no button for it
     std::function<void()> saveFile;         // the report file that takes the changes where no database does
     bool hasDatabase = false;               // where rows could be read again and saved
+    bool mayUpdate = false;                 // what was changed there
     std::string zoom;                       // of the report itself: the user's is for the window alone
     bool leavesPreview = false;             // by Esc: the buttons that led there are hidden
     bool hasCriteria = false;               // in the search form, for the next rows that come

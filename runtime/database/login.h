@@ -17,6 +17,7 @@
 //   DelimitIdentifier=1           every name is quoted, not only those that need it
 //   Timeout=10                    seconds to wait for locks or for a connection
 //   ReadOnly=1                    opens a file that must not change
+//   OnlyReads=1                   the database refuses all that would change it, for as long as the connection lasts
 //
 // Everything except DBParm must have been set, if only to an empty text.
 #pragma once

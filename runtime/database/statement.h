@@ -35,6 +35,8 @@ struct ShrDbOutcome {
     static constexpr int32_t kGivenUp = -7;
     // A procedure was only to read, and does more behind its first rows: to be run again, once the work has begun.
     static constexpr int32_t kIsWork = -8;
+    static constexpr std::u16string_view kOnlyReadsText =
+        u"This would change the database, or is no single select, and the connection only reads.";
     static constexpr std::u16string_view kGivenUpText = u"The work was cancelled.";
     static constexpr std::u16string_view kLostText =
         u"What was saved since the last commit is lost. Roll back, and save it again.";

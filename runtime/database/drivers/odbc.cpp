@@ -25,7 +25,7 @@ constexpr size_t kShortestSecret = 4; // a shorter password would blank out half
 constexpr std::u16string_view kOwnSettings[] = {
     u"DisableBind",        u"DisableBindWhenListInArgs", u"NoCheckNullBind", u"DelimitIdentifier", u"Timeout",
     u"CommitOnDisconnect", u"UseContextObject",          u"TimeStamp",       u"OJSyntax",          u"DecimalSeparator",
-    u"StaticBind",         u"IdentifierQuoteChar",       u"TrimSpaces",      u"GenerateEqualsNull"};
+    u"StaticBind",         u"IdentifierQuoteChar",       u"TrimSpaces",      u"GenerateEqualsNull", u"OnlyReads"};
 
 SQLHANDLE environment() {
     static const OdbcHandle<SQL_HANDLE_ENV> handle(SQL_NULL_HANDLE);
@@ -338,7 +338,8 @@ bool OdbcConnection::open(CVTransaction& transaction) {
         if (m_quotes.size() == 2 && m_quotes != u"  ")
             m_dialect.quotes = m_quotes;
     }
-    m_endsByCommand = transaction.isForSaves && !m_dialect.emptyStatement.empty();
+    m_onlyReads = parameters.isOn(u"OnlyReads");
+    m_endsByCommand = transaction.isForSaves && !m_onlyReads && !m_dialect.emptyStatement.empty();
     m_mayUseCursors =
         m_dialect.keepsWholeResults && chosen(transaction.login, parameters, u"UseDeclareFetch", u"B6") != "0";
     useCursors(false); // but for results with many rows
@@ -385,6 +386,8 @@ bool OdbcConnection::setUpSession(int lockTimeout) {
             command(patience);
         m_cancel = isPooled() ? u"" : answer(m_dialect.cancelQuery); // a pooler shares its connections
     }
+    if (m_onlyReads && !m_refusesWork && !m_dialect.endsWork.empty())
+        return fail(*this);
     clear();
     return lockTimeout <= 0 || m_dialect.lockTimeout.empty() ||
            command(filled(m_dialect.lockTimeout, ShrIntegerText(lockTimeout)));
@@ -457,8 +460,19 @@ std::u16string OdbcConnection::answer(std::u16string_view query) {
     return isAnswered ? answer.c_str() : u"";
 }
 
+bool OdbcConnection::isForReaders(std::u16string_view sql) {
+    return !m_onlyReads || !m_refusesWork || ShrSqlIsForReaders(sql) || fail(-1, std::u16string(kOnlyReadsText));
+}
+
+bool OdbcConnection::goOnReading(bool mayChangeSession) {
+    const bool wasChanged = std::exchange(m_mayBeChanged, mayChangeSession);
+    return !m_onlyReads || !wasChanged || !isToldOfWork() || m_dialect.readsAgain.empty() || tell(m_dialect.readsAgain);
+}
+
 bool OdbcConnection::allowWork(bool isAllowed) {
     clear();
+    if (isAllowed && m_onlyReads && m_refusesWork)
+        return fail(-1, std::u16string(kOnlyReadsText));
     if (isToldOfWork() && isAllowed && !tell(m_dialect.beginsWork))
         return false;
     const SQLULEN mode = isAllowed ? SQL_AUTOCOMMIT_OFF : SQL_AUTOCOMMIT_ON;
@@ -537,6 +551,8 @@ bool OdbcConnection::end(SQLSMALLINT how) {
     clear();
     if (m_endsByCommand)
         return endByCommand(how);
+    if (how == SQL_COMMIT && m_onlyReads && m_isWorking) // of a server that knows no sessions for readers
+        return end(SQL_ROLLBACK) && fail(-1, std::u16string(kOnlyReadsText));
     // Drivers take the end of a connection for the end of the work, and say that all is well.
     if (!isAlive())
         return fail(-1, u"The connection to the database was lost.", ShrFailureKind::disconnected);

@@ -133,6 +133,9 @@ bool OdbcStatement::prepare(std::u16string_view sql) {
         return odbcFail(*this, m_connection->handle());
     if (ShrTrim(sql).empty())
         return fail(-1, u"There is no statement to run.");
+    if (!m_connection->isForReaders(sql))
+        return fail(*m_connection);
+    m_mayChangeSession = m_connection->onlyReads() && ShrSqlCallsStrangers(sql);
     SQLSMALLINT count = 0;
     m_sql = sql;
     m_work = std::exchange(m_connection->refusedWork, {}) == sql ? ShrSqlWork::some : ShrSqlWorkOf(sql);
@@ -152,6 +155,8 @@ bool OdbcStatement::ask(std::u16string_view sql) {
 // Whether the call counts as work, so far as one can tell before the server has seen it. A host calls procedures for
 // what they do, a report for what they give.
 bool OdbcStatement::isWork() const {
+    if (m_connection->onlyReads()) // then the server alone decides
+        return false;
     return m_work == ShrSqlWork::some ||
            (m_work == ShrSqlWork::unknown && (m_connection->isOfHost || !m_connection->refusesWork()));
 }
@@ -160,8 +165,10 @@ bool OdbcStatement::isWork() const {
 bool OdbcStatement::plan() {
     if (planOnce())
         return true;
-    if (status != kIsWork || !m_connection->allowWork(true))
+    if (status != kIsWork)
         return false;
+    if (!m_connection->allowWork(true))
+        return fail(*m_connection);
     clear();
     const bool isPlanned = planOnce();
     return m_connection->allowWork(false) && isPlanned;
@@ -489,6 +496,8 @@ private:
 };
 
 SQLRETURN OdbcStatement::execute() {
+    if (!m_connection->goOnReading(m_mayChangeSession))
+        return SQL_ERROR;
     const OwnTransaction own(*m_connection);
     const Cursors cursors(*m_connection, m_hasCursor);
     m_portion = 1;

@@ -96,9 +96,9 @@ int allowOwnFileAlone(void* connection, int action, const char* first, const cha
 
 class SqliteConnection : public ShrDbConnection {
 public:
-    SqliteConnection(SqliteDatabase database, const ShrDbRules& rules, std::chrono::seconds patience)
+    SqliteConnection(SqliteDatabase database, const ShrDbRules& rules, std::chrono::seconds patience, bool onlyReads)
         : m_database(std::move(database)), m_writer(ShrSqlDialectOf(u"SQLite"), ShrSqlNameCase::kept, rules),
-          m_patience(patience) {
+          m_patience(patience), m_onlyReads(onlyReads) {
         constexpr int kStepsBetweenLooks = 10'000;
         sqlite3_progress_handler(
             handle(), kStepsBetweenLooks,
@@ -110,7 +110,11 @@ public:
     }
 
     // Writers take their lock at once: two that read first and write later would wait for each other.
-    bool begin() override { return m_hasBegun = isWorking() || run("begin immediate"); }
+    bool begin() override {
+        if (m_onlyReads)
+            return refuseWork();
+        return m_hasBegun = isWorking() || run("begin immediate");
+    }
     bool isWorking() const override { return !sqlite3_get_autocommit(handle()); }
     bool commit() override { return end("commit"); }
     bool rollback() override { return end("rollback"); }
@@ -131,6 +135,8 @@ public:
     sqlite3* handle() const { return m_database.get(); }
 
 private:
+    bool refuseWork() { return fail(SQLITE_READONLY, std::u16string(kOnlyReadsText)); }
+
     bool end(const char* how) {
         if (isWorking() && !run(how))
             return false;
@@ -159,6 +165,7 @@ private:
     SqliteDatabase m_database;
     ShrSqlWriter m_writer;
     const std::chrono::seconds m_patience;
+    const bool m_onlyReads;
     std::chrono::steady_clock::time_point m_lockedSince;
     bool m_hasBegun = false;
 };
@@ -469,7 +476,12 @@ std::unique_ptr<ShrDbStatement> SqliteConnection::prepare(std::u16string_view sq
         fail(SQLITE_MISUSE, statement ? u"Only one statement can run at a time." : u"There is no statement to run.");
         return nullptr;
     }
-    const bool needsTransaction = !sqlite3_stmt_readonly(statement) && !standsAlone(sql);
+    const bool onlyReads = sqlite3_stmt_readonly(statement);
+    if (m_onlyReads && !onlyReads) {
+        refuseWork();
+        return nullptr;
+    }
+    const bool needsTransaction = !onlyReads && !standsAlone(sql);
     return std::make_unique<SqliteStatement>(std::static_pointer_cast<SqliteConnection>(shared_from_this()),
                                              std::move(owner), needsTransaction);
 }
@@ -498,5 +510,6 @@ std::shared_ptr<ShrDbConnection> ShrDbOpenSqlite(CVTransaction& transaction) {
     // A misspelt name in double quotes is an error, not a text.
     sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
     const std::chrono::seconds patience(parameters.number(u"Timeout", kDefaultTimeout));
-    return std::make_shared<SqliteConnection>(std::move(database), transaction.rules, patience);
+    return std::make_shared<SqliteConnection>(std::move(database), transaction.rules, patience,
+                                              parameters.isOn(u"OnlyReads"));
 }

@@ -111,6 +111,49 @@ ShrSqlWork ShrSqlWorkOf(std::u16string_view sql) {
     return isKnown ? ShrSqlWork::none : ShrSqlWork::unknown;
 }
 
+bool ShrSqlIsForReaders(std::u16string_view sql) {
+    ShrSqlScanner scanner(sql);
+    bool isFirst = true, isOver = false;
+    for (ShrSqlPiece piece = scanner.next(); piece != ShrSqlPiece::end; piece = scanner.next()) {
+        if (scanner.text().starts_with(u"/*!") || scanner.text().starts_with(u"/*M!")) // MariaDB runs such comments
+            return false;
+        if (piece == ShrSqlPiece::blank || piece == ShrSqlPiece::comment)
+            continue;
+        if (scanner.text() == u";") {
+            isOver = true;
+            continue;
+        }
+        if (isOver || (piece == ShrSqlPiece::word && scanner.isWord(u"into"))) // a table, or a file on the server
+            return false;
+        if (!isFirst || piece == ShrSqlPiece::open || scanner.text() == u"{")
+            continue;
+        if (!isAnyWord(scanner.text(),
+                       {u"select", u"with", u"values", u"table", u"show", u"explain", u"describe", u"desc", u"call"}))
+            return false;
+        isFirst = false;
+    }
+    return !isFirst;
+}
+
+bool ShrSqlCallsStrangers(std::u16string_view sql) {
+    constexpr std::u16string_view kKnown =
+        u" abs all and any as array avg between by case cast ceil char coalesce concat count date_trunc decimal "
+        u"distinct else except exists extract filter floor from greatest group having in intersect interval is join "
+        u"lateral least left length like limit lower max min mod not nullif numeric offset on or order over partition "
+        u"rank replace right round row_number select some string_agg substring sum then to_char to_date trim union "
+        u"upper using values varchar when where with within ";
+    ShrSqlScanner scanner(sql);
+    std::u16string before;
+    bool followsName = false;
+    for (ShrSqlPiece piece = scanner.nextToken(); piece != ShrSqlPiece::end; piece = scanner.nextToken()) {
+        if (piece == ShrSqlPiece::open && followsName && kKnown.find(u' ' + before + u' ') == kKnown.npos)
+            return true;
+        followsName = piece == ShrSqlPiece::word || piece == ShrSqlPiece::quotedName;
+        before = followsName ? ShrLower(scanner.text()) : u"";
+    }
+    return false;
+}
+
 bool ShrSqlHasSeveral(std::u16string_view sql) {
     ShrSqlScanner scanner(sql);
     for (ShrSqlPiece piece = scanner.nextToken(); piece != ShrSqlPiece::end; piece = scanner.nextToken())

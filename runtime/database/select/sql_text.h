@@ -47,6 +47,11 @@ ShrSqlWork ShrSqlWorkOf(std::u16string_view sql);
 // What the statement makes of all the work before it.
 ShrDbPieceOfWork::End ShrSqlEndOfWork(std::u16string_view sql);
 
+// Whether it is one select, or the call of one procedure. Others may end the read-only session that they come to.
+bool ShrSqlIsForReaders(std::u16string_view sql);
+// Whether it calls a function that nobody knows here. Some change the settings of their session.
+bool ShrSqlCallsStrangers(std::u16string_view sql);
+
 // Whether another statement stands behind the first one.
 bool ShrSqlHasSeveral(std::u16string_view sql);
 

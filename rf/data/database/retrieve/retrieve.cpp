@@ -231,11 +231,9 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
 ShrDbOutcome RFRetrieveDbi::reasonForNoColumns() {
     const ShrSqlWriter& writer = m_context->connection->writer();
     std::u16string question(writer.dialect().checkingStatement);
-    if (!question.empty() && writer.appendLiteral(question, ShrDbBind{RFValueView::ofText(m_sql)})) {
-        const auto check = ShrDbPrepare(*m_context, question);
-        if (check && !check->execute({}))
-            return *check;
-    }
+    if (!question.empty() && writer.appendLiteral(question, ShrDbBind{RFValueView::ofText(m_sql)}) &&
+        !ShrDbAsk(*m_context, question))
+        return *m_context;
     return {-1, u"This statement gives no columns."};
 }
 
