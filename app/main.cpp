@@ -3,6 +3,7 @@
 #include "app/failures.h"
 #include "app/file_types.h"
 #include "app/files.h"
+#include "app/named_files.h"
 #include "app/options.h"
 #include "app/piped_files.h"
 #include "app/progress.h"
@@ -316,6 +317,8 @@ void run(const Options& options) {
     nameWork({options.report, login.databaseName()});
     agreeToServices(options);
     Report report = openReport(options, login);
+    if (options.shows || !options.imports.empty())
+        refuseStrangeFiles(report);
     if (!options.database.empty() || isReportFile(options.report))
         requireNoWorkInOutputs(options);
     // The work belongs to the definition that is in the file, without the changes that follow.

@@ -2,6 +2,7 @@
 
 #include "platform/draw/painter_device.h"
 #include "platform/draw/qt_shapes.h"
+#include "platform/pdf/photograph.h"
 
 #include <QBuffer>
 #include <QGlyphRun>
@@ -76,8 +77,9 @@ std::string Pictures::add(const CVPicture& picture, QSizeF inches, const MixedCo
     std::string& name = m_byKey[{picture.key(), size.width(), mixed}];
     if (!name.empty())
         return name;
-    if (isWhole && m_isColor && mixed == MixedColor() && !picture.photograph().empty())
-        return name = store(writePhotograph(entriesOf(size), picture.isGrayPhotograph(), picture.photograph()));
+    if (isWhole && m_isColor && mixed == MixedColor())
+        if (const std::string photograph = pictureAlone(picture.photograph()); !photograph.empty())
+            return name = store(writePhotograph(entriesOf(size), picture.isGrayPhotograph(), photograph));
     QImage shown = picture.qt(size);
     if (!picture.isPhotograph())
         return name = storeDrawing(shown, mixed);

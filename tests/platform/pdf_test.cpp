@@ -1,9 +1,13 @@
 #include "platform/pdf/pdf_file.h"
 
 #include "platform/draw/text/text.h"
+#include "platform/pdf/photograph.h"
 #include "tests/platform/drawing.h"
 #include "tests/support/picture_difference.h"
 
+#include <QBuffer>
+#include <QImage>
+#include <QImageWriter>
 #include <gtest/gtest.h>
 
 #include <array>
@@ -163,6 +167,29 @@ TEST(PdfFile, HoldsPhotographsAsFineAsThePaperNeeds) {
               "600 400 jpeg\n1200 800 jpeg\n2400 1600 jpeg\n");
     std::filesystem::remove(path);
     std::filesystem::remove(photograph);
+}
+
+// What else a photograph brings could be lines that another program obeys.
+TEST(PdfFile, TakesNothingOfAPhotographButItsPicture) {
+    QImage drawn(64, 48, QImage::Format_RGB32);
+    for (int y = 0; y < drawn.height(); ++y)
+        for (int x = 0; x < drawn.width(); ++x)
+            drawn.setPixel(x, y, qRgb(x * 4, y * 5, x * y % 256));
+    for (const bool comesInScans : {false, true})
+        for (const QImage& image : {drawn, drawn.convertToFormat(QImage::Format_Grayscale8)}) {
+            QBuffer buffer;
+            QImageWriter writer(&buffer, "jpeg");
+            writer.setProgressiveScanWrite(comesInScans);
+            ASSERT_TRUE(writer.write(image));
+            std::string file = buffer.data().toStdString();
+            const std::string order = "\n.shell order\n", comment = std::string("\xFF\xFE\0\x10", 4) + order;
+            file.insert(file.rfind("\xFF\xDA"), comment); // between its scans, if it has several
+            file.insert(2, comment);
+            const std::string alone = cvpdf::pictureAlone(file + order);
+            EXPECT_EQ(alone.find("order"), alone.npos);
+            EXPECT_EQ(QImage::fromData(QByteArray::fromStdString(alone)), QImage::fromData(buffer.data()));
+            EXPECT_EQ(cvpdf::pictureAlone(file.substr(0, file.size() / 2)), "");
+        }
 }
 
 // A report reads its pictures again when it has more of them than it remembers.
