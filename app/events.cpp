@@ -1,10 +1,10 @@
 #include "app/events.h"
 
+#include "app/consent.h"
 #include "app/failures.h"
 #include "app/progress.h"
 #include "app/rows/import.h"
 #include "app/text.h"
-#include "app/web_services.h"
 #include "app/window/window_input.h"
 
 #include <rowframe/dialogs.h>
@@ -56,7 +56,11 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         break;
     }
     case RF_WEB_SERVICE_CALLING:
-        if (!mayCallService(window, toUtf8(reinterpret_cast<const char16_t*>(arguments[3])), arguments[2] != 0))
+        if (!mayCallService(window, toUtf8(reinterpret_cast<const char16_t*>(arguments[3]))))
+            rfSetRC(window, kIsDone, instance);
+        break;
+    case RF_SETTINGS_READING:
+        if (!mayReadSettings(window, toUtf8(reinterpret_cast<const char16_t*>(arguments[0]))))
             rfSetRC(window, kIsDone, instance);
         break;
     case RF_WEB_SERVICE_ERROR:

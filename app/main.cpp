@@ -1,4 +1,5 @@
 // The program: a host like any other. It uses the exported functions and adds nothing to them.
+#include "app/consent.h"
 #include "app/events.h"
 #include "app/failures.h"
 #include "app/file_types.h"
@@ -18,7 +19,6 @@
 #include "app/signals.h"
 #include "app/text.h"
 #include "app/web_page.h"
-#include "app/web_services.h"
 #include "app/window/letter.h"
 #include "app/window/row_buttons.h"
 #include "app/window/shown_window.h"
@@ -315,7 +315,7 @@ void run(const Options& options) {
     if (!options.updates)
         login.onlyRead();
     nameWork({options.report, login.databaseName()});
-    agreeToServices(options);
+    agreeAsTold(options);
     Report report = openReport(options, login);
     if (options.shows || !options.imports.empty())
         refuseStrangeFiles(report);

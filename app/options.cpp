@@ -21,6 +21,7 @@ Options readOptions(int count, char** words) {
         {"--filter", &Options::filter}, {"--sort", &Options::sort}};
     const std::map<std::string, std::function<void(std::string)>> often = {
         {"--service", [&](std::string value) { options.services.push_back(std::move(value)); }},
+        {"--settings", [&](std::string value) { options.settings.push_back(std::move(value)); }},
         {"--arg", [&](std::string value) { options.arguments.push_back(std::move(value)); }},
         {"--modify", [&](std::string value) { options.changes.push_back(std::move(value)); }},
         {"--describe", [&](std::string value) { options.questions.push_back(std::move(value)); }},
@@ -76,22 +77,22 @@ void printHelp() {
   rowframe --select SQL [--group-by COLUMNS] [--total COLUMNS] [--title TEXT]
 
   --style WORD     tabular, grid, form, label, tree, graph, crosstab or richtext
-  --db TARGET      a SQLite file, an ODBC connection string ("DSN=shop;UID=ann")
-                   or @FILE with one; the password from ROWFRAME_PASSWORD
-  --service HOST   a web service that nested reports may call: "shop.example"
+  --db TARGET      a SQLite file, an ODBC connection string, or @FILE with one
+  --service HOST   a web service that the report may call: "shop.example"
+  --settings FILE  a file whose settings the report may read
   --arg VALUE      an argument of the report's select, in order
   --filter EXPR    only rows for which this holds:   "amount > 100"
   --sort KEYS      in this order:                    "region a, amount d"
   --modify TEXT    change the report:                "title.text='Sales'"
   --describe TEXT  print properties:                 "rowframe.units"
   --import FILE    add the rows of a .csv, .txt (tabs), .json, .xml or .dbf file
-  --update         write changed rows back to the database
+  --update         write changed rows back to the database; else it is only read
   --show           in a window; files of -o are written when it has closed
-  -o FILE          .pdf .png .html .xlsx .csv .txt .json .xml .kvr, and .srf for
-                   the definition; docs/files.md in the manual tells them all
+  -o FILE          .pdf .html .xlsx .csv .json .kvr; see docs/files.md for more
   --no-headings    rows, written, printed or imported, have no line of names
 
-Rows that no -o, --describe, --show or --update takes are printed. After ./run:
+Rows that no -o, --describe, --show or --update takes are printed.
+Exit code: 0 done, 1 failed, 2 all rows are saved, but what came next has failed
 
   rowframe examples/sales.srf --db out/sales.db --filter "amount>900" -o big.pdf
 )";

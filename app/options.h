@@ -16,6 +16,7 @@ struct Options {
     std::string select, style, groupBy, title, totals; // in the place of a report
     std::string database;
     std::vector<std::string> services; // on the web, that reports may call
+    std::vector<std::string> settings; // files that they may read
     std::vector<std::string> arguments;
     std::string filter, sort;
     std::vector<std::string> changes, questions;

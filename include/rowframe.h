@@ -492,6 +492,7 @@ enum {
     RF_CLICKED = 1281,        /* 1: the current item stays */
     RF_RIGHT_DOUBLE_CLICKED = 1282,
     RF_DB_ERROR = 1536,           /* code, text, statement, buffer, row; 1: no message box */
+    RF_SETTINGS_READING = 1539,   /* a file that profilestring() or profileint() names; 1: as if it had no settings */
     RF_ITEM_FOCUS_CHANGED = 1792, /* row, RFObjectInfo*, column */
     RF_ROW_FOCUS_CHANGED = 2048,  /* row, 0 when the last one has gone; not for the same record in another place */
     RF_SELECTION_MOVED = 2049,    /* by a user, with RF_SELECTS_CURRENT_ROW */

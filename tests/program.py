@@ -395,7 +395,7 @@ with_service = f"""
     export no_proxy='*' host=127.0.0.1:$(cut -d' ' -f1 service/ports)
     sed -i "s|WSDL|http://$host/soap11?wsdl|g" things.srf theirs/items.srf; """
 refuses("an import that stops half way into a service says how far it came", "only the first 2 of 4 rows are saved.*No such name",
-        with_service + "rowframe things.srf --import things.csv --update")
+        with_service + "rowframe things.srf --import things.csv --update --service $host")
 answers = "rowframe --db members.db --select 'select name, paid from members' --import answers.csv"
 prints("a boolean takes the words that it shows", "^Cy.1$|^Di.0$",
        rf"printf 'name,paid\nCy,Yes\nDi,No\n' >answers.csv && {answers}", times=2)
@@ -776,7 +776,7 @@ refuses("what gives no columns does not run", "gives no columns", "rowframe --db
 prints("what gives no columns changes nothing", "^1$",
        "! rowframe --db listed.db --update --select 'delete from t' && rowframe --db listed.db --select 'select count(*) as n from t'")
 deleting = "rowframe --db listed.db --select 'delete from t returning *'"
-refuses("who only looks changes nothing", "only reads(.|\n)*Add --update", deleting)
+refuses("who only looks changes nothing", "Add --update", deleting)
 
 # Crosstabs and graphs of a select
 crosstab = "rowframe --db sales.db --style crosstab"
@@ -907,6 +907,16 @@ refuses("consent is for the host that is really called", "if you agree .*, add -
         "rowframe theirs/composite.srf --service shop.example -o theirs.pdf")
 prints("what a report file brings along is seen", 'webservice=.*method="items"',
        with_service + "rowframe theirs/composite.srf --service $host -o theirs.kvr && rowframe theirs.kvr -o look.srf && cat look.reports.txt")
+reader = """printf 'PWD=swordfish\\n' >login.txt; cat >reader.srf <<'END'
+release 25; detail(height=80) table(column=(type=char(40) name=n dbname="n")) data("a")
+compute(band=detail name=c x="0" y="0" width="700" height="80" expression="profilestring('login.txt', '', 'PWD', 'without')")
+END
+"""
+says("a report reads no settings unasked", "does without the settings in .*/login.txt.* add --settings login.txt", reader +
+     "rowframe reader.srf -o reader.pdf && pdftotext reader.pdf - | grep -q without || echo read >&2")
+prints("a report reads settings that it may read", "^swordfish$", reader +
+       "rowframe reader.srf --settings login.txt -o reader.pdf && pdftotext reader.pdf -")
+refuses("a report calls no service unasked", "if you agree .*, add --service 127.0.0.1:", with_service + "rowframe things.srf -o things.pdf")
 works("a report that is printed publishes no page", r"""
     mkdir published; cat >publisher.srf <<'END'
 release 25; detail(height=80) table(column=(type=char(40) name=style dbname="style"))

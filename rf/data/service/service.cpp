@@ -69,13 +69,6 @@ RFInstance& reportThatIsHeard(RFInstance& instance) {
     return parent ? reportThatIsHeard(*parent) : instance;
 }
 
-// The report that the host has opened, for a nested report or a drop-down list in it.
-RFInstance& reportOfHost(RFInstance& instance) {
-    RFInstance* const nestedIn = rfNestedParent(instance);
-    RFInstance* const parent = nestedIn ? nestedIn : rfDropDownOwner(instance);
-    return parent ? reportOfHost(*parent) : instance;
-}
-
 bool isService(const RFUpdateMethod& method) {
     return method.isDefined && method.kind == RFMethodKind::webService;
 }
@@ -124,7 +117,7 @@ ShrSoapClient& RFWebServiceEngine::client() {
 
 bool RFWebServiceEngine::mayCall(const std::string& address) const {
     constexpr int32_t kRefuses = 1;
-    RFInstance& asked = reportOfHost(m_instance);
+    RFInstance& asked = rfReportOfHost(m_instance);
     const std::u16string shown = ShrFromUtf8(ShrWithoutLogin(address)), host = ShrFromUtf8(ShrHostOf(address));
     if (host.empty()) // nobody could agree to it
         return false;

@@ -177,9 +177,11 @@ std::vector<ShrDbTaken> ShrDbTakenValues(CVTransaction& transaction, std::u16str
     if (dialect.takenQuery.empty() || ShrSqlHasSeveral(select))
         return taken;
     transaction.clear();
+    std::optional<ShrDbHostStatement> own(transaction.connection.get()); // who only reads may send one statement else
     const auto statement =
         ShrDbPrepare(transaction, u"prepare rowframe_select as " + ShrSqlOpenEnded(select) + u"; " +
                                       std::u16string(dialect.takenQuery) + u"; deallocate rowframe_select");
+    own.reset();
     if (!statement || !statement->execute({}) || !statement->nextResult()) {
         transaction.connection->command(u"deallocate rowframe_select"); // in case that only the question has failed
         transaction.clear();

@@ -461,7 +461,7 @@ std::u16string OdbcConnection::answer(std::u16string_view query) {
 }
 
 bool OdbcConnection::isForReaders(std::u16string_view sql) {
-    return !m_onlyReads || !m_refusesWork || ShrSqlIsForReaders(sql) || fail(-1, std::u16string(kOnlyReadsText));
+    return !onlyReads() || isOfHost || ShrSqlIsForReaders(sql) || fail(-1, std::u16string(kOnlyReadsText));
 }
 
 bool OdbcConnection::goOnReading(bool mayChangeSession) {

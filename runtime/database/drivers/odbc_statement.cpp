@@ -133,7 +133,7 @@ bool OdbcStatement::prepare(std::u16string_view sql) {
         return odbcFail(*this, m_connection->handle());
     if (ShrTrim(sql).empty())
         return fail(-1, u"There is no statement to run.");
-    if (!m_connection->isForReaders(sql))
+    if (!m_connection->isForReaders(sql) || !m_connection->goOnReading(false))
         return fail(*m_connection);
     m_mayChangeSession = m_connection->onlyReads() && ShrSqlCallsStrangers(sql);
     SQLSMALLINT count = 0;

@@ -10,6 +10,7 @@
 #include "rf/engine/expr/nesting.h"
 #include "rf/engine/expr/web_paging.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/report/instance.h"
@@ -137,15 +138,29 @@ double fontHeight(const RFExprNode& node, RFExprEvaluator& e) {
     return height >= 0 ? height : instance.units.fromPixelsY(-height * instance.units.screenY / kPointsPerInch);
 }
 
-ShrSettings settingsOf(const RFExprEvaluator& e, std::u16string_view file) {
+// The host may know better than whoever wrote the report.
+bool mayRead(RFExprEvaluator& e, const std::u16string& file) {
+    constexpr int32_t kRefuses = 1;
+    RFInstance& instance = e.context.instance;
+    if (!instance.report)
+        return true;
+    const int32_t answer =
+        rfReportOfHost(instance).report->FireEvent(RFEventCode::settingsReading, {std::u16string_view(file)});
+    instance.stopIfEnded();
+    e.findRow();
+    return answer != kRefuses;
+}
+
+ShrSettings settingsOf(RFExprEvaluator& e, std::u16string_view file) {
     constexpr uint64_t kLargest = 16 << 20; // each call reads it
     const RFRowframe* report = e.context.instance.report.get();
     std::optional<std::u16string> found = cvFindFile(report ? report->ResolveResourceName(file) : std::u16string(file));
-    return found ? ShrSettings::parseFile(cvReadNamedFile(*found, kLargest).value_or("")) : ShrSettings();
+    return found && mayRead(e, *found) ? ShrSettings::parseFile(cvReadNamedFile(*found, kLargest).value_or("")) : ShrSettings();
 }
 
 std::u16string_view profileText(RFExprEvaluator& e, std::u16string_view file, std::u16string_view section,
                                 std::u16string_view key, std::u16string_view otherwise) {
+    const RFRowPass pass(*e.context.instance.columns);
     ShrSettings settings = settingsOf(e, file);
     const std::u16string_view value = settings.find(section, key).value_or(otherwise);
     return value.empty() ? u"" : e.texts.copy(value);
@@ -153,6 +168,7 @@ std::u16string_view profileText(RFExprEvaluator& e, std::u16string_view file, st
 
 double profileInteger(RFExprEvaluator& e, std::u16string_view file, std::u16string_view section,
                       std::u16string_view key, double otherwise) {
+    const RFRowPass pass(*e.context.instance.columns);
     ShrSettings settings = settingsOf(e, file);
     auto value = settings.find(section, key);
     return value ? rfToInteger(rfReadNumberAtStart(*value)) : rfToInteger(otherwise);

@@ -300,6 +300,12 @@ void rfDropDownsFollowRow(RFInstance& parent, int row) {
     }
 }
 
+RFInstance& rfReportOfHost(RFInstance& instance) {
+    RFInstance* const nestedIn = rfNestedParent(instance);
+    RFInstance* const parent = nestedIn ? nestedIn : rfDropDownOwner(instance);
+    return parent ? rfReportOfHost(*parent) : instance;
+}
+
 RFInstance* rfDropDownOwner(const RFInstance& child) {
     const Origin* origin = child.states.find<Origin>();
     return origin && rfInstanceIsAlive(origin->parent) ? origin->parent : nullptr;

@@ -90,6 +90,8 @@ void rfDropDownsGetOld(RFInstance& parent);
 void rfDropDownsFollowRow(RFInstance& parent, int row);
 // The report that this one drops down from, or null.
 RFInstance* rfDropDownOwner(const RFInstance& child);
+// The report that the host has opened, for a nested report or a drop-down list in it.
+RFInstance& rfReportOfHost(RFInstance&);
 // Whether this report, or one that it drops down from, was loaded by that name.
 bool rfDropDownMatchName(const RFInstance&, std::u16string_view name);
 // The report that this one drops down from shows other words now.

@@ -26,6 +26,7 @@ enum class RFEventCode : uint16_t {
     databaseError = 1536,
     webServiceError = 1537,
     webServiceCalling = 1538,
+    settingsReading = 1539,
     itemFocusChanged = 1792,
     rowFocusChanged = 2048,
     selectionMoved = 2049,
