@@ -90,13 +90,6 @@ bool mayReadSettings(RFWindow window, const std::string& file) {
     return isGiven;
 }
 
-std::string agreedServices() {
-    std::string hosts;
-    for (const auto& [host, isAgreed] : consent().services)
-        hosts += isAgreed ? " " + host : "";
-    return hosts;
-}
-
 void adviseOnServices() {
     if (const std::string& host = consent().refused; !host.empty())
         Progress::say("rowframe: if you agree that the web service at " + host + " is called, add --service " + host);

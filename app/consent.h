@@ -12,7 +12,5 @@ void agreeAsTold(const Options& options);
 // By its host, "shop.example:8080". In a window the user is asked, once for each.
 bool mayCallService(RFWindow window, const std::string& host);
 bool mayReadSettings(RFWindow window, const std::string& file);
-// The hosts that may be called, each behind a blank.
-std::string agreedServices();
 // Once something has failed for want of consent to a call: how to agree.
 void adviseOnServices();

@@ -9,7 +9,7 @@ struct Login {
     std::string port, source; // also parts of the parameters
 
     std::string databaseName() const; // for people
-    void onlyRead(); // whatever a report asks of the database
+    void onlyRead();                  // whatever a report asks of the database
 };
 
 // A SQLite file, an ODBC connection string, or @FILE with such a string. The password of a server is taken from PWD= in

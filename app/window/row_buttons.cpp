@@ -124,8 +124,9 @@ RowButtons::RowButtons(Report& report, bool hasDatabase, bool keepsChanges) : m_
     std::string letters = ownLetters(report);
     for (const Button& button : kButtons) {
         const bool makesChanges = button.kind == Button::changesRows || button.kind == Button::saves;
-        if ((button.kind != Button::looks && !canSave) || (makesChanges && !keepsChanges) || (button.kind == Button::takesText && isReadOnly) ||
-            (button.asksDatabase && !hasDatabase) || hasItself(own, button))
+        if ((button.kind != Button::looks && !canSave) || (makesChanges && !keepsChanges) ||
+            (button.kind == Button::takesText && isReadOnly) || (button.asksDatabase && !hasDatabase) ||
+            hasItself(own, button))
             continue;
         m_change += std::string("create button(name=") + button.name + " band=footer text='" +
                     withFreeLetter(button.text, letters) + "' action='" + button.action + "' x=" + across(x) + "y='" +

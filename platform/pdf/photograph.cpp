@@ -22,7 +22,8 @@ enum Marker : std::uint8_t {
 
 using namespace std::string_view_literals;
 constexpr std::string_view kJfif = "\xFF\xE0\0\x10JFIF\0\1\1\0\0\1\0\1\0\0"sv;
-constexpr std::string_view kAdobe = "\xFF\xEE\0\x0E" "Adobe\0\x64\0\0\0\0"sv; // its last byte follows
+constexpr std::string_view kAdobe = "\xFF\xEE\0\x0E"
+                                    "Adobe\0\x64\0\0\0\0"sv; // its last byte follows
 
 // These two tell which colours are meant. The rest of them is ours.
 std::string segmentOfProgram(std::uint8_t marker, std::string_view segment) {

@@ -57,10 +57,14 @@ until_true "it asks without --update, too" is_active Rowframe
 xdotool key Escape
 until_true "the window is back" is_active Orders
 xdotool key alt+s
-sleep 1
+until_true "the button tells how to save" is_active "Rowframe Error"
+xdotool key Return
+until_true "the window is back again" is_active Orders
 xdotool key alt+F4
+until_true "it asks once more" is_active Rowframe
+xdotool key alt+w
 end
-[ "$(query "SELECT quantity FROM orders WHERE id < 504")" = "11 7 4" ] || { echo "the button has not saved"; exit 1; }
+[ "$(query "SELECT quantity FROM orders WHERE id < 504")" = "11 12 4" ] || { echo "who only looks has saved"; exit 1; }
 
 echo "A table of --select takes new rows and gives up old ones; paper does not grow with the window"
 orders=(--db "$work/sales.db" --arg 3

@@ -48,7 +48,7 @@ TEST_P(Reader, IsRefusedWhatChangesSomething) {
 
 // Each of them would let the last statement change the table.
 TEST_P(Reader, CannotBeToldToWrite) {
-    const std::u16string_view remove = isMariaDb() ? u"delete from t returning id"
+    const std::u16string_view remove = isMariaDb()  ? u"delete from t returning id"
                                        : isSqlite() ? u"delete from t returning id"
                                                     : u"with gone as (delete from t returning id) select id from gone";
     const std::u16string several = u"select 1; " + std::u16string(remove);
@@ -62,7 +62,8 @@ TEST_P(Reader, CannotBeToldToWrite) {
         {u"select \"set_config\"('transaction_read_only', 'off', false)", remove, u"commit"},
         {u"select set_config('standard_conforming_strings', 'off', false)",
          u"select '\\', '; set default_transaction_read_only = off; delete from t; --'", u"commit"},
-        {u"do $$ begin perform set_config('default_transaction_read_only', 'off', false); commit; delete from t; end $$"},
+        {u"do $$ begin perform set_config('default_transaction_read_only', 'off', false); commit; delete from t; end "
+         u"$$"},
         {u"set tx_read_only = 0", remove, u"commit"},
         {u"/*! set tx_read_only = 0, @a = */ (select 1)", remove, u"commit"},
         {u"begin not atomic set tx_read_only = 0; delete from t; end", u"commit"},
@@ -89,8 +90,9 @@ TEST_P(ReaderOfFunctions, MayCallThoseThatRead) {
     };
     make(isPostgres() ? u"create function most() returns integer language sql as 'select max(share) from t'"
                       : u"create function most() returns integer reads sql data return (select max(share) from t)");
-    make(isPostgres() ? u"create function clean() returns integer language sql as 'delete from t returning id'"
-                      : u"create function clean() returns integer modifies sql data begin delete from t; return 1; end");
+    make(isPostgres()
+             ? u"create function clean() returns integer language sql as 'delete from t returning id'"
+             : u"create function clean() returns integer modifies sql data begin delete from t; return 1; end");
     EXPECT_EQ(run({u"select most()"}), "6;");
     EXPECT_EQ(run({u"select clean()"}), ShrToUtf8(ShrDbOutcome::kOnlyReadsText));
     EXPECT_EQ(database.query(u"select count(*) from t"), "2\n");

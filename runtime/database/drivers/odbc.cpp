@@ -23,8 +23,8 @@ constexpr int kCancelTimeout = 5;     // the same for a cancel, for which others
 constexpr int kMostTries = 5;         // of a command that a cancel may end in the place of another one
 constexpr size_t kShortestSecret = 4; // a shorter password would blank out half of a message
 constexpr std::u16string_view kOwnSettings[] = {
-    u"DisableBind",        u"DisableBindWhenListInArgs", u"NoCheckNullBind", u"DelimitIdentifier", u"Timeout",
-    u"CommitOnDisconnect", u"UseContextObject",          u"TimeStamp",       u"OJSyntax",          u"DecimalSeparator",
+    u"DisableBind",        u"DisableBindWhenListInArgs", u"NoCheckNullBind", u"DelimitIdentifier",  u"Timeout",
+    u"CommitOnDisconnect", u"UseContextObject",          u"TimeStamp",       u"OJSyntax",           u"DecimalSeparator",
     u"StaticBind",         u"IdentifierQuoteChar",       u"TrimSpaces",      u"GenerateEqualsNull", u"OnlyReads"};
 
 SQLHANDLE environment() {

@@ -178,8 +178,10 @@ TEST(ServiceRetrieve, TheProgramNeedsNoDatabase) {
     const auto run = [&](const std::string& method) {
         std::ofstream(definition) << "release 25; rowframe() table(" << columnsOf("long id, char(9) name")
                                   << " webservice=" << clause(method) << kNumber << ")";
-        const int status = std::system((program + " " + definition + " --arg 3 --service 127.0.0.1:" + SoapServer::get().ports[0] + " >" +
-                                        output + " 2>&1").c_str());
+        const int status =
+            std::system((program + " " + definition + " --arg 3 --service 127.0.0.1:" + SoapServer::get().ports[0] +
+                         " >" + output + " 2>&1")
+                            .c_str());
         return (status == 0 ? "" : "failed: ") + cvReadFile(ShrFromUtf8(output)).value_or("");
     };
     EXPECT_THAT(run("items"), testing::EndsWith("3\tCup\n4\tPot\n"));

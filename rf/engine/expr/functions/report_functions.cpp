@@ -155,7 +155,8 @@ ShrSettings settingsOf(RFExprEvaluator& e, std::u16string_view file) {
     constexpr uint64_t kLargest = 16 << 20; // each call reads it
     const RFRowframe* report = e.context.instance.report.get();
     std::optional<std::u16string> found = cvFindFile(report ? report->ResolveResourceName(file) : std::u16string(file));
-    return found && mayRead(e, *found) ? ShrSettings::parseFile(cvReadNamedFile(*found, kLargest).value_or("")) : ShrSettings();
+    return found && mayRead(e, *found) ? ShrSettings::parseFile(cvReadNamedFile(*found, kLargest).value_or(""))
+                                       : ShrSettings();
 }
 
 std::u16string_view profileText(RFExprEvaluator& e, std::u16string_view file, std::u16string_view section,
