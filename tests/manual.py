@@ -88,7 +88,7 @@ def check_total(page, select, arguments):
     if say("amount") in columns:
         total = sum(row[columns.index(say("amount"))] or 0 for row in found)
         text = subprocess.run(["pdftotext", "-layout", page, "-"], text=True, capture_output=True, check=True).stdout
-        line = rf"^ *(Total|Grand total) .* ({total:,.2f}|{total:,.0f})$" # the catalog of one page wants whole amounts
+        line = rf"^ *(Total|Grand Total) .* ({total:,.2f}|{total:,.0f})$" # the catalog of one page wants whole amounts
         check(f"{page} has the total", re.search(line, text, re.M) is not None, f"{total:,.2f}\n{text[-600:]}")
 
 

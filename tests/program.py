@@ -742,7 +742,7 @@ area = "region || ' and all the places around it"
 prints("the totals of a tree leave its long headings whole", "^North and all the places around it$",
        f"""rowframe --db sales.db --style tree --group-by area -o tree.pdf --select "select {area}' as area, quantity, amount from sales" &&
     pdftotext tree.pdf -""")
-prints("a total does not repeat a long heading", "^ *Total *[0-9]|^ *Grand total *[0-9]",
+prints("a total does not repeat a long heading", "^ *Total *[0-9]|^ *Grand Total *[0-9]",
        f"""rowframe --db sales.db --group-by area -o group.pdf \\
     --select "select {area}, as far as people from there go shopping' as area, sold, amount from sales" &&
     pdftotext -layout group.pdf -""", times=4)
@@ -762,6 +762,11 @@ refuses("rows that cannot be saved are not edited first", "whole primary key",
         "rowframe --db members.db --update --select 'select count(*) as n from members'")
 prints("decimals have a point where the region has a sign of its own", "^249.00$",
        "LC_ALL=fa_IR.UTF-8 rowframe --db sales.db --select 'select price from orders where id = 501'")
+prints("a page has its words in the language of its reader", "^Ja$|^Nein$|^Gesamtsumme|^Seite 1 von 1$|Suma: Amount$|^Strona 1 z 1$",
+       """LC_ALL=de_DE.UTF-8 rowframe --db members.db --group-by "member, paid" -o words.pdf \\
+    --select 'select member, paid, fee as amount from "paid fees"' && pdftotext words.pdf - &&
+LC_ALL=pl_PL.UTF-8 rowframe --db members.db --style crosstab -o words.pdf \\
+    --select 'select member, paid, fee as amount from "paid fees"' && pdftotext words.pdf -""", times=6)
 prints("pages in Hebrew begin at the right, for eyes and ears", "DIR=RTL.*<TH.* DIR=AUTO>אזור<.*>סכום<",
        """rowframe --db sales.db -o hebrew.html \\
     --select 'select region as "אזור", amount as "סכום" from sales' && tr -d '\\n' <hebrew.html""")

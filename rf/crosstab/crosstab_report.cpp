@@ -2,6 +2,7 @@
 
 #include "rf/crosstab/generator.h"
 #include "rf/crosstab/grid.h"
+#include "rf/crosstab/surroundings.h"
 #include "rf/engine/definition/doubts.h"
 #include "rf/engine/definition/mistakes.h"
 #include "rf/engine/definition/table/table.h"
@@ -434,6 +435,7 @@ bool RFCrosstabRF::redefine(const RFCrosstabTexts& texts) {
     std::unique_ptr<RFInstance> design = rfGenerateCrosstab({m_instance, *source, *lists, nullptr, &looks()});
     if (!design)
         return false;
+    rfCrosstabKeepSurroundings(looks(), *design);
 
     RFRowframe& report = *m_instance.report;
     RFCrosstabGob& object = *rfFindCrosstabObject(m_instance);

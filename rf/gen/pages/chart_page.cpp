@@ -340,21 +340,23 @@ std::u16string ChartPage::totalOf(const Column& number) const {
 
 // The name of the column, and whether its values are averaged or added up.
 std::u16string saidOf(const Column& number) {
-    return (isMeasure(number) ? u"Average of " : u"Sum of ") + wordsOf(number);
+    const ShrPageWords& words = shrPageWords();
+    return std::u16string(isMeasure(number) ? words.averageOf : words.sumOf) + wordsOf(number);
 }
 
 // The label of the value axis. With several columns the legend shows their names, and whether each is averaged or added
 // up if this differs.
 std::u16string ChartPage::nameOfValues() const {
     if (m_numbers.empty())
-        return u"Number of rows";
+        return std::u16string(shrPageWords().rowCount);
+    const ShrPageWords& words = shrPageWords();
     std::u16string name;
     if (m_numbers.size() == 1)
         name = m_drawsRows ? wordsOf(m_numbers[0]) : saidOf(m_numbers[0]);
     else if (!m_drawsRows && !m_isMixed)
-        name = isMeasure(m_numbers[0]) ? u"Averages" : u"Sums";
+        name = isMeasure(m_numbers[0]) ? words.averages : words.sums;
     if (m_isInMillions)
-        name += name.empty() ? u"In millions" : u", in millions";
+        name += (name.empty() ? u"" : u", ") + std::u16string(words.inMillions);
     return name;
 }
 

@@ -26,7 +26,9 @@ struct RFPageColumn {
     std::u16string words;          // its code table
     std::u16string format;         // may have a tab and an expression that finds the format for later rows
     std::u16string wishedFormat;   // takes its place
-    bool hasOwnFormat = false;     // from the database's catalogue
+    double wishedWidth = 0;        // in points; 0: by its values
+    bool isHidden = false;
+    bool hasOwnFormat = false; // from the database's catalogue
     bool isComputed = false;
     bool hasOpenDecimals = false; // the database does not say how many there will be
     bool isCalculated = false;    // by a division, for example: most of its decimals are not significant
@@ -51,7 +53,7 @@ struct RFPageColumn {
     bool isFromRight = false;                // its texts are written from right to left
 
     bool isNumber() const { return role != RFColumnRole::label; }
-    bool hasTotal() const { return role == RFColumnRole::amount && groupLevel == 0; }
+    bool hasTotal() const { return role == RFColumnRole::amount && groupLevel == 0 && !isHidden; }
     std::u16string shown() const; // an expression for the text that it shows
     std::u16string todaysFormat() const { return format.substr(0, format.find(u'\t')); }
     std::u16string usualNumber() const; // a sample that is as wide as most numbers that users will type

@@ -21,7 +21,7 @@ namespace {
 // The crosstab places its columns itself, like a grid, and draws the lines below headings and rows.
 constexpr double kPadding = CVLook::kRowPadding, kGap = CVLook::kCellGap;
 constexpr double kBetween = kGap + 0.5; // half a point for rounding
-constexpr std::u16string_view kGrows = u" height.autosize=yes", kNull = u"–", kGrandTotal = u"Grand Total";
+constexpr std::u16string_view kGrows = u" height.autosize=yes", kNull = u"–";
 
 struct Column {
     double x = 0, width = 0;
@@ -179,8 +179,9 @@ std::u16string CrosstabPage::valueFormat() const {
 }
 
 std::u16string CrosstabPage::what() const {
-    constexpr CVRowsBy<Cells, std::u16string_view> kWords({u"Sum of ", u"Average of ", u"Count of ", u""});
-    return std::u16string(kWords[value().isFlag ? Cells::counts : m_cells]) + onOneLine(value());
+    const ShrPageWords& words = m_writer.words;
+    const CVRowsBy<Cells, std::u16string_view> kinds({words.sumOf, words.averageOf, words.countOf, u""});
+    return std::u16string(kinds[value().isFlag ? Cells::counts : m_cells]) + onOneLine(value());
 }
 
 std::set<std::u16string> CrosstabPage::keysOf(const RFPageColumn& column) const {
@@ -326,15 +327,15 @@ void CrosstabPage::countHeadingLines() {
 double CrosstabPage::measure(double widestName, double room) {
     const RFLettering bold = m_writer.letters(kUsualPoints, true), plain = m_writer.letters(kUsualPoints);
     m_rows.clear();
-    m_total.width = hasTotals() ? std::max(bold.widthOf(m_widestTotal), bold.widthOf(kGrandTotal)) : 0;
+    m_total.width = hasTotals() ? std::max(bold.widthOf(m_widestTotal), bold.widthOf(m_writer.words.grandTotal)) : 0;
     double others = m_total.width + kBetween;
     for (const RFPageColumn& column : names()) {
         const bool hasOwnTotals = m_rows.size() < m_totalLevels;
         double width = bold.widthOf(column.heading);
         for (const std::u16string& text : column.widestTexts)
-            width = std::max(width, hasOwnTotals ? bold.widthOf(u"Total " + text) : plain.widthOf(text));
+            width = std::max(width, hasOwnTotals ? bold.widthOf(m_writer.totalOf(text)) : plain.widthOf(text));
         if (m_rows.empty())
-            width = std::max({width, bold.widthOf(what()), bold.widthOf(kGrandTotal)});
+            width = std::max({width, bold.widthOf(what()), bold.widthOf(m_writer.words.grandTotal)});
         m_rows.push_back({0, std::min(width, widestName)});
         others += m_rows.back().width + kBetween;
     }
@@ -359,6 +360,7 @@ void CrosstabPage::spreadOverSheets() {
     m_value.width = std::max(widest, width) - kBetween;
     m_total.width = std::max(m_total.width, m_value.width);
     m_hasSeveralSheets = true;
+    m_writer.hasSheetsAcross = true;
 }
 
 void CrosstabPage::placeColumns() {
@@ -371,7 +373,8 @@ void CrosstabPage::placeColumns() {
     }
     if (width > m_writer.room())
         width = measure(kNarrowName, m_writer.room());
-    const int fitting = int(kUsualPoints * m_writer.room() / width);
+    const double gaps = double(m_rows.size() + m_keys.size() + 1) * kBetween; // they stay when letters get smaller
+    const int fitting = int(kUsualPoints * (m_writer.room() - gaps) / (width - gaps));
     if (fitting >= kFewestPoints)
         m_points = std::min(fitting, kUsualPoints);
     else
@@ -455,7 +458,8 @@ void CrosstabPage::writeHeaders() {
     m_writer.text(u"header[2]", key + u"\tif('" + key + u"' = '', '" + std::u16string(kNull) + u"', '" + key + u"')",
                   placeOf(m_value, 0, m_keyLines), look(true, RFSide::right), u" name=" + value().name + u"_t");
     if (hasTotals())
-        m_writer.text(u"header[2]", kGrandTotal, placeOf(m_total, 0, m_keyLines), look(true, RFSide::right));
+        m_writer.text(u"header[2]", m_writer.words.grandTotal, placeOf(m_total, 0, m_keyLines),
+                      look(true, RFSide::right));
     m_writer.band(u"header[2]", bottom + kPadding + 1 + CVLook::kBelowRule);
 }
 
@@ -488,11 +492,6 @@ void CrosstabPage::writeFooter() {
         m_writer.pageNumber({m_total.x, height, m_total.width, height}, RFSide::right);
     else
         place.y += height, m_writer.pageNumber(place, RFSide::begin);
-    if (m_hasSeveralSheets) {
-        place.y += height;
-        m_writer.compute(u"footer", u"'Sheet ' + pageacross() + ' of ' + pagecountacross()", place,
-                         {kFooterPoints, false, RFSide::begin, true});
-    }
     m_writer.band(u"footer", place.y + height + 1);
 }
 
@@ -614,13 +613,14 @@ void CrosstabPage::write() {
         const RFPageColumn column = asKey(m_columns[i]);
         const std::u16string number = ShrIntegerText(int64_t(i) + 1);
         writeTotals(u"trailer." + number,
-                    u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + " + column.shown() + u")", m_rows[i],
-                    u"group " + number);
+                    u"if(isnull(" + column.name + u"), " + rfTextLiteral(m_writer.totalOf(kNull)) + u", " +
+                        rfTextLiteral(m_writer.totalOf(u"")) + u" + " + column.shown() + u")",
+                    m_rows[i], u"group " + number);
         m_writer.group(int(i) + 1, column.name, 0, line() * 1.5 + kPadding);
     }
     writeRows();
     if (hasTotals()) {
-        writeTotals(u"summary", rfTextLiteral(kGrandTotal), m_rows[0], u"all");
+        writeTotals(u"summary", rfTextLiteral(m_writer.words.grandTotal), m_rows[0], u"all");
         m_writer.band(u"summary", line() + 2 * kPadding);
     }
     writeFooter();

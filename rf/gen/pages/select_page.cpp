@@ -123,12 +123,14 @@ private:
 // Columns of yes and no show these words, which can also be typed.
 void giveAnswersTheirWords(RFSyntaxGenContext& run) {
     constexpr std::u16string_view kName = u"yes or no";
+    const ShrPageWords& words = shrPageWords();
+    const std::u16string answers = std::u16string(words.yes).append(u"\t1/").append(words.no).append(u"\t0/");
     // An edit with a code table that is validated, and whose text is selected when it gets the focus.
     constexpr uint32_t kEditWithCodeTable = 1 | 1u << 22 | 1u << 23 | 1u << 29;
     std::optional<CVCatalogs>& catalogs = run.transaction->description.catalogs;
     if (!catalogs)
         catalogs.emplace();
-    catalogs->editStyles[std::u16string(kName)] = {kEditWithCodeTable, {{u"values", u"Yes\t1/No\t0/"}}};
+    catalogs->editStyles[std::u16string(kName)] = {kEditWithCodeTable, {{u"values", answers}}};
     for (CVColumnDesc& column : run.columns)
         if (column.isFlag && column.editStyleName.empty())
             column.editStyleName = kName;
@@ -397,16 +399,19 @@ std::u16string wishedValue(std::u16string_view changes, std::u16string_view sett
     return value;
 }
 
+int wishedNumber(std::u16string_view changes, std::u16string_view setting) {
+    return std::atoi(ShrToUtf8(wishedValue(changes, setting)).c_str());
+}
+
 RFWishedPaper wishedPaper(std::u16string_view changes) {
-    const auto number = [&](std::u16string_view setting) {
-        return std::atoi(ShrToUtf8(wishedValue(changes, setting)).c_str());
-    };
+    const auto number = [&](std::u16string_view setting) { return wishedNumber(changes, setting); };
     const std::u16string orientation = wishedValue(changes, u"rowframe.print.orientation");
     RFWishedPaper paper{number(u"rowframe.print.paper.size"), std::max(number(u"rowframe.print.columns"), 1)};
     if (orientation == u"1" || orientation == u"2")
         paper.isLandscape = orientation == u"1";
-    const auto points = [&](std::u16string_view setting) { // the page is in thousandths of a centimetre
-        return wishedValue(changes, setting).empty() ? std::nullopt : std::optional(number(setting) * 72 / 2540.0);
+    const auto points = [&](std::u16string_view setting) {
+        return wishedValue(changes, setting).empty() ? std::nullopt
+                                                     : std::optional(RFPageWriter::points(number(setting)));
     };
     paper.left = points(u"rowframe.print.margin.left");
     paper.right = points(u"rowframe.print.margin.right");
@@ -464,8 +469,11 @@ std::u16string Select::page(std::u16string_view changes) const {
         return m_table;
     RFPageMaterial request{wishes, style()->presentation, m_columns, *rows->columns, m_source, RFRowOrder::asked};
     findOrder(request);
-    for (RFPageColumn& column : request.columns)
+    for (RFPageColumn& column : request.columns) {
         column.wishedFormat = wishedValue(changes, column.name + u".format");
+        column.wishedWidth = RFPageWriter::points(wishedNumber(changes, column.name + u".width"));
+        column.isHidden = wishedValue(changes, column.name + u".visible") == u"0";
+    }
     const bool isCrosstab = request.presentation == RFPresentation::crosstab;
     if (isCrosstab) // in a crosstab only the last column is a value
         for (RFPageColumn& column : std::span(request.columns).first(request.columns.size() - 1))

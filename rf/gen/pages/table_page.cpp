@@ -11,9 +11,6 @@ namespace {
 constexpr double kPadding = CVLook::kRowPadding, kGap = CVLook::kColumnGap, kWidestGap = CVLook::kWidestColumnGap;
 constexpr double kLongestWords[] = {130, 80}; // width of words that are not broken; links may have no blank at all
 constexpr std::u16string_view kGrows = u" height.autosize=yes";
-// While people type what they look for, there are no rows to be counted.
-constexpr std::u16string_view kRowCount =
-    u"if(describe('rowframe.querymode') = 'yes', '', string(rowcount()) + if(rowcount() = 1, ' row', ' rows'))";
 
 // Orientation, font size and wrapping, tried in this order until all columns fit. The font never gets too small to
 // read.
@@ -54,6 +51,8 @@ private:
                                                          : RFSide::begin;
     }
     bool isInRows(const Column& column) const { return column.groupLevel == 0; }
+    // Hidden, so that the others take its place. A grid sees to that itself.
+    bool isGone(const Column& column) const { return column.isHidden && !m_isGrid; }
 
     double widthOfValues(const Column&) const;
     double gapOf(const Fit&) const;
@@ -112,8 +111,9 @@ TablePage::TablePage(RFPageWriter& writer, const RFPageMaterial& request)
     for (Column& column : m_columns) {
         column.values = widthOfValues(column);
         if (m_isGrid && &column == &firstColumn()) // which has the label of totals, and below them the number of rows
-            column.values = std::max({column.values, writer.letters(kFooterPoints).widthOf(u"10000 rows"),
-                                      m_hasTotals ? writer.letters(kUsualPoints, true).widthOf(u"Total") + 1 : 0});
+            column.values = std::max(
+                {column.values, writer.letters(kFooterPoints).widthOf(rfWithNumbers(writer.words.rows, u"10000")),
+                 m_hasTotals ? writer.letters(kUsualPoints, true).widthOf(writer.words.total) + 1 : 0});
         for (const std::u16string& text : column.widestTexts)
             column.word = std::max(column.word, writer.letters(kUsualPoints).widestWordOf(text));
     }
@@ -129,7 +129,7 @@ double TablePage::widthOfValues(const Column& column) const {
         return 0;
     double widest = column.ownWidth;
     for (const std::u16string& text : column.widestTexts)
-        widest = std::max(widest, column.groupLevel > 0 ? bold.widthOf(u"Total " + text) : plain.widthOf(text));
+        widest = std::max(widest, column.groupLevel > 0 ? bold.widthOf(m_writer.totalOf(text)) : plain.widthOf(text));
     return std::max(widest, bold.widthOf(column.total));
 }
 
@@ -138,6 +138,8 @@ double TablePage::gapOf(const Fit& fit) const {
 }
 
 double TablePage::widthOf(const Column& column, const Fit& fit) const {
+    if (isGone(column) || (!m_isGrid && column.wishedWidth > 0))
+        return isGone(column) ? 0 : column.wishedWidth;
     const RFLettering bold = m_writer.letters(fit.points, true);
     const int mostLines = fit.points == kUsualPoints ? 2 : 3;
     const double values = column.values * fit.points / kUsualPoints;
@@ -153,7 +155,7 @@ double TablePage::widthOf(const Column& column, const Fit& fit) const {
 double TablePage::widthOfAll(const Fit& fit) const {
     double width = m_isTree ? indentOf(m_levels + 1) : 0;
     for (const Column& column : m_columns)
-        width += m_isTree && !isInRows(column) ? 0 : widthOf(column, fit) + gapOf(fit);
+        width += (m_isTree && !isInRows(column)) || isGone(column) ? 0 : widthOf(column, fit) + gapOf(fit);
     return width - gapOf(fit);
 }
 
@@ -163,7 +165,7 @@ double TablePage::lackingForNames(const Fit& fit) const {
     if (!m_isTree || !(m_hasTotals || m_isGrid))
         return 0;
     const RFLettering bold = m_writer.letters(fit.points, true);
-    double names = bold.widthOf(u"Grand total"), firstTotal = indentOf(m_levels + 1);
+    double names = bold.widthOf(m_writer.words.grandTotal), firstTotal = indentOf(m_levels + 1);
     for (const Column& column : m_columns)
         if (!isInRows(column))
             for (const std::u16string& text : column.widestTexts)
@@ -271,8 +273,12 @@ int TablePage::placeColumns(const Fit& fit) {
             }
         }
         column.x = x;
+        if (isGone(column))
+            continue;
         x += column.width + gap;
         m_width = x - gap;
+        if (column.wishedWidth > 0)
+            continue;
         if (column.alignment == RFAlignment::right && column.x > begin) { // room for more digits than there are today
             column.x -= more;
             column.width += more;
@@ -299,11 +305,12 @@ void TablePage::writeHeader() {
         top = m_writer.title(m_isGrid ? u"foreground" : u"header", m_request.wishes.title);
     int lines = 1;
     for (const Column& column : m_columns)
-        lines = std::max(lines, bold.linesOf(column.heading, widthOfHeading(column)));
+        lines = isGone(column) ? lines : std::max(lines, bold.linesOf(column.heading, widthOfHeading(column)));
     const double bottom = top + lines * bold.lineHeight();
     const auto writeHeading = [&](const Column& column, std::u16string_view name) {
         const double width = widthOfHeading(column);
-        const double height = bold.lineHeight() + (bold.linesOf(column.heading, width) - 1) * bold.pitch();
+        const int count = isGone(column) ? 1 : bold.linesOf(column.heading, width);
+        const double height = bold.lineHeight() + (count - 1) * bold.pitch();
         if (!column.heading.empty())
             m_writer.text(u"header", column.heading,
                           {column.x + column.width - width, bottom - height, width, height + 1},
@@ -311,7 +318,7 @@ void TablePage::writeHeader() {
     };
     for (const Column& column : m_columns)
         if (!m_isTree || isInRows(column))
-            writeHeading(column, u" name=" + column.name + u"_t");
+            writeHeading(column, u" name=" + column.name + (isGone(column) ? u"_t visible=\"0\"" : u"_t"));
     for (const Column& column : m_repeated)
         writeHeading(column, u"");
     if (!m_isGrid)
@@ -394,12 +401,13 @@ void TablePage::writeGroup(const Column& column) {
         // The label of the totals does not repeat a long name.
         const double room = firstTotal() - column.x - 2;
         const bool isLong = std::ranges::any_of(column.widestTexts, [&](const std::u16string& text) {
-            return letters(true).linesOf(u"Total " + text, room) > 2;
+            return letters(true).linesOf(m_writer.totalOf(text), room) > 2;
         });
         m_hasPlainTotals |= isLong;
         writeTotalsWithLabel(u"trailer." + number, u"group " + number,
-                             isLong ? u"'Total'"
-                                    : u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + " + amongWords(column) +
+                             isLong ? rfTextLiteral(m_writer.words.total)
+                                    : u"if(isnull(" + column.name + u"), " + rfTextLiteral(m_writer.totalOf(u"–")) +
+                                          u", " + rfTextLiteral(m_writer.totalOf(u"")) + u" + " + amongWords(column) +
                                           u")",
                              column.x);
         trailer = kPadding + 2 * line();
@@ -411,25 +419,43 @@ void TablePage::writeGroup(const Column& column) {
 void TablePage::writeSummary() {
     if (!m_hasTotals || (m_levels == 0 && m_request.wishes.totals.empty()))
         return;
-    writeTotalsWithLabel(u"summary", u"all", m_levels > 1 || m_hasPlainTotals ? u"'Grand total'" : u"'Total'", 0);
+    writeTotalsWithLabel(
+        u"summary", u"all",
+        rfTextLiteral(m_levels > 1 || m_hasPlainTotals ? m_writer.words.grandTotal : m_writer.words.total), 0);
     m_writer.band(u"summary", kPadding + (namesStandAbove() ? 3 : 2) * line());
 }
 
-// In a grid, a text is no wider than its column. The page number stands in the last that has room for it, or else in
-// the widest, and the number of rows in the first other one that has room.
+// While people type what they look for, there are no rows to be counted.
+static std::u16string countOfRows(const ShrPageWords& words) {
+    const std::u16string number = u"string(rowcount())";
+    const std::u16string count = words.language == u"en"
+                                     ? number + u" + if(rowcount() = 1, ' row', ' rows')"
+                                     : rfWithNumbers(rfTextLiteral(words.rows), u"' + " + number + u" + '");
+    return u"if(describe('rowframe.querymode') = 'yes', '', " + count + u")";
+}
+
+// In a grid, a text is no wider than its column. The number of rows stands in the first that has room for it, and the
+// page number in the last other one that has; a short one needs less. Without another column, it stands below.
 void TablePage::writeFooterOfGrid() {
     const RFLettering small = m_writer.letters(kFooterPoints);
     const double height = small.lineHeight();
-    const Column* ofPages = &*std::ranges::max_element(m_columns, {}, &Column::width);
-    const Column* ofRows = nullptr;
-    for (const Column& column : m_columns) {
-        if (isInRows(column) && column.width >= small.widthOf(u"Page 10 of 10"))
-            ofPages = &column;
-        if (isInRows(column) && column.width >= small.widthOf(u"10000 rows") && !ofRows)
-            ofRows = &column;
-    }
+    const auto withRoom = [&](double width, const Column* other) {
+        std::vector<const Column*> found;
+        for (const Column& column : m_columns)
+            if (isInRows(column) && !column.isHidden && &column != other && column.width >= width)
+                found.push_back(&column);
+        return found;
+    };
+    const std::vector<const Column*> forRows =
+        withRoom(small.widthOf(rfWithNumbers(m_writer.words.rows, u"10000")), nullptr);
+    const Column* const ofRows = forRows.empty() ? nullptr : forRows.front();
+    std::vector<const Column*> forPages = withRoom(m_writer.widthOfPageNumber(), ofRows);
+    if (forPages.empty())
+        forPages = withRoom(small.widthOf(u"10/10"), ofRows);
+    const Column* const ofPages =
+        forPages.empty() ? &*std::ranges::max_element(m_columns, {}, &Column::width) : forPages.back();
     if (ofRows)
-        m_writer.compute(u"footer", kRowCount, {ofRows->x, height, ofRows->width, height},
+        m_writer.compute(u"footer", countOfRows(m_writer.words), {ofRows->x, height, ofRows->width, height},
                          {kFooterPoints, false, RFSide::begin, true});
     const double below = ofRows == ofPages ? 2 * height : height; // a window shows the number of rows alone
     m_writer.pageNumber({ofPages->x, below, ofPages->width, height}, RFSide::end);

@@ -42,7 +42,26 @@ std::u16string nameOnSheet(std::u16string_view name, int sheet) {
     return u" name=" + std::u16string(name) + (sheet > 0 ? u"_" + ShrIntegerText(sheet) : u"");
 }
 
+// "'' + page()" and "pagecount() + ''"
+std::u16string withoutEmptyTexts(std::u16string expression) {
+    constexpr std::u16string_view kBegin = u"'' + ", kEnd = u" + ''";
+    if (expression.starts_with(kBegin))
+        expression.erase(0, kBegin.size());
+    if (expression.ends_with(kEnd))
+        expression.erase(expression.size() - kEnd.size());
+    return expression;
+}
+
 } // namespace
+
+std::u16string rfWithNumbers(std::u16string_view words, std::u16string_view first, std::u16string_view second) {
+    std::u16string text(words);
+    size_t place = 0;
+    for (const std::u16string_view number : {first, second})
+        if ((place = text.find(u'#', place)) != text.npos)
+            text.replace(place, 1, number), place += number.size();
+    return text;
+}
 
 std::u16string rfQuotedAttribute(std::u16string_view name, std::u16string_view value) {
     return u" " + std::u16string(name) + u"=\"" + rfSyntaxGenEscaped(value) + u"\"";
@@ -55,7 +74,6 @@ std::u16string rfFormatAttribute(std::u16string_view format) {
     return text;
 }
 
-// A thousandth of a centimetre.
 int64_t RFPageWriter::length(double points) {
     return std::lround(points * 2540 / 72);
 }
@@ -148,12 +166,22 @@ double RFPageWriter::title(std::u16string_view band, std::u16string_view words) 
     return height + kEdge;
 }
 
+double RFPageWriter::widthOfPageNumber() const {
+    return letters(kFooterPoints).widthOf(rfWithNumbers(words.page, u"10", u"10"));
+}
+
+// Each sheet has a number of its own, in the order in which they are printed.
 void RFPageWriter::pageNumber(const RFPlace& place, RFSide side, int sheet) {
-    const bool hasRoom = letters(kFooterPoints).widthOf(u"Page 10 of 10") <= place.width;
-    const std::u16string number = hasRoom ? u"'Page ' + page() + ' of ' + pagecount()" : u"page() + '/' + pagecount()";
-    compute(u"footer",
-            sheetsAcross > 1 ? number + u" + ', sheet ' + pageacross() + ' of ' + pagecountacross()" : number, place,
-            {kFooterPoints, false, side, true}, nameOnSheet(u"rowframe_page", sheet));
+    const bool isAlone = sheetsAcross == 1 && !hasSheetsAcross;
+    const std::u16string_view number = isAlone ? u"page()" : u"((page() - 1) * pagecountacross() + pageacross())",
+                              count = isAlone ? u"pagecount()" : u"(pagecount() * pagecountacross())";
+    const std::u16string expression =
+        widthOfPageNumber() <= place.width
+            ? rfWithNumbers(rfTextLiteral(words.page), u"' + " + std::u16string(number) + u" + '",
+                            u"' + " + std::u16string(count) + u" + '")
+            : std::u16string(number) + u" + '/' + " + std::u16string(count);
+    compute(u"footer", withoutEmptyTexts(expression), place, {kFooterPoints, false, side, true},
+            nameOnSheet(u"rowframe_page", sheet));
 }
 
 void RFPageWriter::day(const RFPlace& place, int sheet) {

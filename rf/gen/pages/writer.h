@@ -5,6 +5,7 @@
 #include "platform/draw/look.h"
 #include "rf/gen/pages/columns.h"
 #include "rf/gen/pages/lettering.h"
+#include "runtime/text/page_words.h"
 
 inline constexpr int kUsualPoints = CVLook::kPoints, kFooterPoints = CVLook::kFooterPoints;
 
@@ -38,6 +39,10 @@ public:
 
     RFPageWriter(std::u16string_view face, bool isFromRight, std::u16string table, const RFWishedPaper& paper);
 
+    const ShrPageWords& words = shrPageWords();
+    std::u16string totalOf(std::u16string_view name) const { // "Total Ayr"
+        return std::u16string(words.total).append(u" ").append(name);
+    }
     const std::u16string face;
     const bool isFromRight;
     std::u16string table;                               // its statement
@@ -45,6 +50,7 @@ public:
     double mirroredWidth = 0;                           // likewise; 0 for the room on the sheet
     bool isTurnedWhole = false;                         // likewise: the report mirrors itself, as trees can
     int sheetsAcross = 1;                               // likewise: each has the title and the page number
+    bool hasSheetsAcross = false;                       // where nobody knows how many
     int percentOnPaper = 100;                           // of the size in a window
     double sheetWidth() const { return room() + edge; } // from the left edge of one sheet to that of the next
 
@@ -72,11 +78,13 @@ public:
     double title(std::u16string_view band, std::u16string_view words);
     double footer(double widthOfRows);
     void pageNumber(const RFPlace&, RFSide, int sheet = 0);
+    double widthOfPageNumber() const;
     void day(const RFPlace&, int sheet = 0);
 
     std::u16string page(RFPresentation, std::u16string_view title) const;
 
-    static int64_t length(double points); // in the units of the page
+    static int64_t length(double points); // in the units of the page, thousandths of a centimetre
+    static double points(int64_t length) { return double(length) * 72 / 2540; }
 
 private:
     double leftOf(double x, double width) const;
@@ -89,5 +97,7 @@ private:
     std::u16string m_settings, m_bands, m_groups, m_objects;
 };
 
+// "Page 1 of 3" of "Page # of #"
+std::u16string rfWithNumbers(std::u16string_view words, std::u16string_view first, std::u16string_view second = {});
 std::u16string rfQuotedAttribute(std::u16string_view name, std::u16string_view value); // with a blank before it
 std::u16string rfFormatAttribute(std::u16string_view format); // may have a tab and an expression

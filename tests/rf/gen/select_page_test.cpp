@@ -986,11 +986,14 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
     Generated turned = show(u"select person, month, quantity from job", {u"crosstab"});
     EXPECT_EQ(rfInstanceModify(turned.compiled(), u"rowframe.crosstab.rows='month'"), std::nullopt);
     EXPECT_EQ(turned.compiled().columns->primary.rowCount(), 3); // those of its one retrieve
-    Generated prices = show(u"select person, month, price from job", {u"crosstab"});
+    Generated prices = show(u"select person, month, price from job", {u"crosstab", u"", u"Prices", u""});
     EXPECT_EQ(rfInstanceModify(prices.compiled(), u"rowframe.crosstab.columns='person' rowframe.crosstab.rows='month'"),
               std::nullopt);
-    EXPECT_EQ(textOf(prices.compiled()), "Avg Of Price|Person\nMonth|Ann|Bob|Grand Total \n100.00|100.00\n"
-                                         "9|25.00||25.00\n10|10.00||10.00\nGrand Total|20.00|100.00|40.00\n");
+    const std::string pricesByMonth = textOf(prices.compiled());
+    EXPECT_THAT(pricesByMonth, HasSubstr("Avg Of Price|Person\nMonth|Ann|Bob|Grand Total \n100.00|100.00\n"
+                                         "9|25.00||25.00\n10|10.00||10.00\nGrand Total|20.00|100.00|40.00\n"));
+    EXPECT_THAT(pricesByMonth, testing::StartsWith("\nPrices"));
+    EXPECT_THAT(pricesByMonth, testing::EndsWith("|Page 1 of 1\n"));
     const std::string empty =
         textOf(show(u"select person, day, quantity from job where month = 1", {u"crosstab"}).compiled());
     EXPECT_THAT(empty, Not(HasSubstr("@")));
