@@ -321,9 +321,9 @@ prints("also below many newer ones, and where the table writes its texts in othe
        f"""{paid} sqlite3 paid.db "update payments set payer = upper(payer);
     with recursive n(i) as (select 1 union all select i + 1 from n where i < 210000) insert into payments (day) select '2020-01-01' from n" &&
     import ' -saved' january.csv && sqlite3 paid.db 'select count(*) from payments'""")
-works("a payment whose text somebody has changed is told",
-      f"""{paid} sqlite3 paid.db "delete from payments where payer is null; update payments set payer = 'Luke'" &&
-    import '' january.csv 2>&1 | grep 'Line 2 may be in payments already, with another text'""")
+refuses("a payment that somebody has corrected since is not saved again", "line 2 may be in payments already, with another value",
+        f"""{paid} sqlite3 paid.db "delete from payments where payer is null; update payments set payer = 'Luke'" &&
+    import '' january.csv""")
 prints("or says that these are others", "^8$", f"{paid} import ' +saved' february.csv && sqlite3 paid.db 'select count(*) from payments'")
 refuses("also where days are texts", "nothing is saved, for 1 of 2 rows is in book already, of 2026-01-07",
         r"""sqlite3 book.db "create table book (id integer primary key, day text, price decimal(10, 2));

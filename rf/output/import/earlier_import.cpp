@@ -2,10 +2,11 @@
 
 #include "rf/data/database/connection.h"
 #include "rf/data/database/retrieve/result_columns.h"
-#include "rf/data/database/update/stored_columns.h"
+#include "rf/data/database/update/save_check.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/row_identity.h"
+#include "rf/output/import/row_pairs.h"
 #include "runtime/database/select/sql_text.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/folding.h"
@@ -13,11 +14,13 @@
 #include "runtime/value/datetime_text.h"
 
 #include <algorithm>
-#include <map>
+#include <climits>
 #include <ranges>
 #include <set>
 
 namespace {
+
+using Among = RFEarlierRows::Among;
 
 // Whoever sends a file again has sent it lately. Among all rows of a table of millions, each day would take a second.
 // They are counted, for numbers may have gaps of any size.
@@ -45,10 +48,11 @@ std::u16string amongTheLatest(int count, const RFColumnTable& table, const RFSto
 }
 
 // " AND day >= ...": from the first day of these rows to their last. Some may have none.
-bool appendDays(std::u16string& select, const RFColumnTable& table, int first, int day, RFStoredColumns& stored) {
+bool appendDays(std::u16string& select, const RFColumnTable& table, std::span<const int> rows, int day,
+                RFStoredColumns& stored) {
     const auto dayOf = [&](int row) { return table.primary.item(row, day, false); };
-    int oldest = first, latest = first;
-    for (int row = first + 1; row < table.primary.rowCount(); ++row) {
+    int oldest = rows[0], latest = oldest;
+    for (const int row : rows) {
         if (dayOf(oldest).isNull() || (!dayOf(row).isNull() && rfCompareValues(dayOf(row), dayOf(oldest)) < 0))
             oldest = row;
         if (rfCompareValues(dayOf(row), dayOf(latest)) > 0)
@@ -70,111 +74,123 @@ std::optional<RFDateTime> dayIn(const RFValueView& value) {
     return mayBeDay ? ShrDateTimeParse(value.text, ShrDateTimeKind::date) : std::nullopt;
 }
 
-using Part = std::vector<RFValue>; // of a row
-struct IsLess {
-    bool operator()(const Part& a, const Part& b) const {
-        return std::ranges::lexicographical_compare(
-            a, b, [](const RFValue& one, const RFValue& other) { return rfCompareValues(one, other) < 0; });
-    }
-};
-
-class EarlierRows {
-public:
-    EarlierRows(const RFColumnTable& table, int first, int day, RFStoredColumns& stored)
-        : m_table(table), m_stored(stored), m_hasDay(day != 0) {
-        const int end = table.primary.rowCount();
-        for (int column = 1; column < table.count(); ++column) {
-            const RFColumnDef& definition = table.columns[size_t(column)];
-            const auto isFilled = [&](int row) { return !valueOf(row, column).isNull(); };
-            const auto rows = std::views::iota(first, end);
-            if (!definition.isFetched() || !(rfIsWritable(definition) || rfIsKey(definition)) ||
-                std::ranges::none_of(rows, isFilled))
-                continue;
-            if (column == day || (!rfIsText(definition.type) && std::ranges::all_of(rows, isFilled)))
-                m_inAll.push_back(m_columns.size());
-            m_columns.push_back(column);
+// " WHERE id IN (1, 2)", a few at a time, so that an index finds them. Numbers that follow each other are a range.
+std::vector<std::u16string> conditionsByKey(const RFColumnTable& table, std::span<const int> rows, int key,
+                                            RFStoredColumns& stored) {
+    constexpr size_t kMostValues = 500;
+    std::vector<std::u16string> conditions;
+    const auto valueOf = [&](int row) { return table.primary.item(row, key, false); };
+    const auto [least, most] =
+        std::ranges::minmax(rows, [&](int a, int b) { return rfCompareValues(valueOf(a), valueOf(b)) < 0; });
+    const auto numberOf = [&](int row) { return valueOf(row).asNumber(); };
+    std::u16string range = stored.name(key) + u" >= ";
+    if (rows.size() > 1 && rfIsNumeric(table.columns[size_t(key)].type) &&
+        numberOf(most) - numberOf(least) < 2 * double(rows.size()) &&
+        stored.appendValue(range, key, valueOf(least), nullptr) &&
+        stored.appendValue(range += u" AND " + stored.name(key) + u" <= ", key, valueOf(most), nullptr))
+        return {range};
+    for (size_t at = 0; at < rows.size(); at += kMostValues) {
+        std::u16string condition = stored.name(key) + u" IN (";
+        for (const int row : rows.subspan(at, std::min(kMostValues, rows.size() - at))) {
+            condition += condition.ends_with(u'(') ? u"" : u", ";
+            if (!stored.appendValue(condition, key, valueOf(row), nullptr))
+                return {u"1 = 1"};
         }
-        std::vector<size_t> keys;
-        for (size_t i = 0; i < m_columns.size(); ++i)
-            if (rfIsKey(table.columns[size_t(m_columns[i])]) &&
-                std::ranges::all_of(std::views::iota(first, end),
-                                    [&](int row) { return !valueOf(row, m_columns[i]).isNull(); }))
-                keys.push_back(i);
-        m_isByKey = !keys.empty() && std::ranges::count_if(table.columns, rfIsKey) == std::ssize(keys);
-        if (m_isByKey)
-            m_inAll = std::move(keys);
-        for (int row = first; row < end; ++row)
-            m_awaited.emplace(partOf([&](size_t i) { return valueOf(row, m_columns[i]); }), row);
+        conditions.push_back(condition + u')');
     }
+    return conditions;
+}
 
-    const std::vector<int>& columns() const { return m_columns; }
-    bool areAllFound() const { return m_awaited.empty(); }
-    bool isByKey() const { return m_isByKey; }
-
-    // One that the database has, or an earlier file.
-    template <typename Value>
-    void meet(Value value) {
-        const auto isSame = [&](const auto& awaited) {
-            for (size_t i = 0; i < m_columns.size(); ++i)
-                if (const RFValueView ours = valueOf(awaited.second, m_columns[i]), theirs = value(i);
-                    !ours.isNull() && !m_stored.isSame(m_columns[i], ours, theirs) &&
-                    !(rfIsText(ours.type) && shrIsSameText(ShrTrim(ours.text), ShrTrim(theirs.text)))) // by a trigger
-                    return false;
-            return true;
-        };
-        const auto [begin, end] = m_awaited.equal_range(partOf(value));
-        if (m_isByKey) {
-            for (auto row = begin; row != end; ++row) {
-                m_found.rows.push_back(row->second);
-                if (!isSame(*row))
-                    m_found.changed.push_back(row->second);
-            }
-            m_awaited.erase(begin, end);
-        } else if (const auto row = std::find_if(begin, end, isSame); row != end) {
-            m_found.rows.push_back(row->second);
-            m_awaited.erase(row);
-        } else if (begin != end && m_hasDay && m_inAll.size() > 1) {
-            m_alike.insert(partOf(value));
+// Rows with a known key do not count.
+RFEarlierRows find(RFRowframe& report, CVTransaction& transaction, std::span<const int> rows, int day, Among among,
+                   std::set<std::u16string> known = {}) {
+    // A hundred such files may have come since, and a table has other sources, too.
+    const int64_t latest = among == Among::newest ? 2 * std::ssize(rows) + 10'000 : 100 * std::ssize(rows) + 50'000;
+    const RFColumnTable& table = *report.instance.columns;
+    RFStoredColumns stored(report, transaction);
+    RFRowPairs pairs(table, stored, rows, day);
+    std::vector<int> columns = pairs.columns();
+    const size_t count = columns.size();
+    for (int column = 1; column < table.count() && pairs.keys().empty(); ++column)
+        if (rfIsKey(table.columns[size_t(column)]))
+            columns.push_back(column);
+    std::u16string select;
+    for (const int column : columns)
+        select += (select.empty() ? u"SELECT " : u", ") + stored.name(column);
+    select += u" FROM " + stored.table + u" WHERE ";
+    std::vector<std::u16string> conditions;
+    if (!pairs.keys().empty()) {
+        conditions = conditionsByKey(table, rows, pairs.keys()[0], stored);
+    } else {
+        conditions = {among == Among::all
+                          ? u"1 = 1"
+                          : amongTheLatest(int(std::min<int64_t>(latest, INT_MAX)), table, stored, transaction)};
+        if (std::u16string days; day != 0 && appendDays(days, table, rows, day, stored))
+            conditions[0] += days;
+    }
+    const std::vector<ShrDbWanted> wanted = rfWantedFor(table, columns);
+    for (const std::u16string& condition : conditions) {
+        const auto statement = ShrDbPrepare(transaction, select + condition);
+        if (!statement)
+            return {.obstacle = transaction.errorText};
+        statement->fetchAs(wanted);
+        for (bool isRead = statement->execute({}); isRead && !pairs.areAllFound() && statement->fetch();) {
+            const std::span<const RFValueView> values = statement->row();
+            std::u16string key;
+            for (const RFValueView& part : values.subspan(count))
+                key += part.asText() + u'\n';
+            if (key.empty() || known.insert(std::move(key)).second)
+                pairs.meet({values.begin(), values.begin() + ptrdiff_t(count)});
         }
+        if (statement->status < 0)
+            return {.obstacle = statement->errorText};
     }
+    const int32_t first = table.primary.row(rows[0]).id;
+    for (int row = 0; row < table.primary.rowCount(); ++row)
+        if (table.primary.row(row).isNew() && table.primary.row(row).id < first) {
+            std::vector<RFValueView> values;
+            for (const int column : pairs.columns())
+                values.push_back(table.primary.item(row, column, false));
+            pairs.meet(values);
+        }
+    pairs.pairTheRest();
+    return {.rows = pairs.same,
+            .changed = pairs.changed,
+            .alike = pairs.alike,
+            .hasOthers = pairs.hasOthers,
+            .known = std::move(known)};
+}
 
-    RFEarlierRows found() {
-        std::ranges::sort(m_found.rows);
-        std::ranges::sort(m_found.changed);
-        for (const auto& [part, row] : m_awaited)
-            if (m_alike.contains(part))
-                m_found.alike = std::min(m_found.alike.value_or(row), row);
-        return std::move(m_found);
-    }
+// "line 5"
+std::u16string placeOf(const RFRowframe& report, int row) {
+    const RFColumnTable& table = *report.instance.columns;
+    const std::u16string place = table.rows().imported.placeOf(table.primary.row(row).id);
+    return place.substr(place.rfind(u": ") + 2);
+}
 
-private:
-    RFValueView valueOf(int row, int column) const { return m_table.primary.item(row, column, false); }
-    template <typename Value>
-    Part partOf(Value value) const {
-        Part part;
-        for (const size_t i : m_inAll)
-            part.emplace_back(value(i));
-        return part;
-    }
-
-    const RFColumnTable& m_table;
-    RFStoredColumns& m_stored;
-    const bool m_hasDay;         // else equal numbers say nothing
-    bool m_isByKey = false;      // each row of the file has its own, which tells it whatever else has changed
-    std::vector<int> m_columns;  // that the file fills
-    std::vector<size_t> m_inAll; // of these: the day, and what each row has
-    std::multimap<Part, int, IsLess> m_awaited;
-    std::set<Part, IsLess> m_alike; // of rows with other texts
-    RFEarlierRows m_found;
-};
+std::u16string placesOf(const RFRowframe& report, std::span<const int> rows) {
+    constexpr size_t kMostPlaces = 20;
+    std::u16string places;
+    for (size_t i = 0; i < rows.size() && i <= kMostPlaces; ++i)
+        places += (i == 0 ? u"" : u", ") + (i < kMostPlaces ? placeOf(report, rows[i]) : std::u16string(u"..."));
+    return places;
+}
 
 } // namespace
 
-int rfDayOfImport(const RFColumnTable& table, int count) {
-    const int end = table.primary.rowCount();
+std::vector<int> rfRowsSince(const RFColumnTable& table, int32_t firstId) {
+    std::vector<int> rows;
+    for (int row = 0; row < table.primary.rowCount(); ++row)
+        if (table.primary.row(row).id >= firstId && table.primary.row(row).isNew())
+            rows.push_back(row);
+    std::ranges::sort(rows, {}, [&](int row) { return table.primary.row(row).id; });
+    return rows;
+}
+
+int rfDayOfImport(const RFColumnTable& table, std::span<const int> rows) {
     const auto countDays = [&](int column) {
         int days = 0;
-        for (int row = end - count; row < end; ++row) {
+        for (const int row : rows) {
             const RFValueView value = table.primary.item(row, column, false);
             if (!value.isNull() && !dayIn(value))
                 return 0;
@@ -191,87 +207,87 @@ int rfDayOfImport(const RFColumnTable& table, int count) {
     return day;
 }
 
-bool rfAreTheSame(const RFColumnTable& table, const std::vector<int>& rows, int count, int day) {
-    if (day != 0 || rows.size() < 2 || 2 * rows.size() < size_t(count))
-        return day != 0 && !rows.empty();
-    std::set<Part, IsLess> all;
-    const int end = table.primary.rowCount();
-    for (int row = end - count; row < end; ++row) {
-        Part values;
+bool rfAreTheSame(const RFColumnTable& table, const std::vector<int>& same, std::span<const int> rows, int day) {
+    if (day != 0 || same.size() < 2 || 2 * same.size() < rows.size())
+        return day != 0 && !same.empty();
+    std::set<std::u16string> all;
+    for (const int row : rows) {
+        std::u16string values;
         for (int column = 1; column < table.count(); ++column)
             if (!rfIsKey(table.columns[size_t(column)]))
-                values.emplace_back(table.primary.item(row, column, false));
+                values += table.primary.item(row, column, false).asText() + u'\0';
         all.insert(std::move(values));
     }
-    return all.size() == size_t(count);
+    return all.size() == rows.size();
 }
 
-RFEarlierRows rfFindEarlierRows(RFRowframe& report, int count, int day, RFEarlierRows::Among among) {
-    constexpr int kLatest = 200'000; // that have come since the file
-    const RFColumnTable& table = *report.instance.columns;
-    const RFTable& source = *report.table;
-    const int end = table.primary.rowCount(), first = end - count;
-    if (count <= 0 || first < 0 || source.updateTable.empty() || !source.connection.hasDatabase())
+RFEarlierRows rfFindEarlierRows(RFRowframe& report, std::span<const int> rows, int day, Among among) {
+    if (rows.empty() || report.table->updateTable.empty() || !report.table->connection.hasDatabase())
         return {};
     const RFDbContext context = RFDbContext::open(report);
-    if (!context)
-        return {};
-    RFStoredColumns stored(report, *context);
-    EarlierRows earlier(table, first, day, stored);
-    std::u16string select;
-    for (const int column : earlier.columns())
-        select += (select.empty() ? u"SELECT " : u", ") + stored.name(column);
-    select +=
-        u" FROM " + stored.table + u" WHERE " +
-        (among == RFEarlierRows::Among::all ? u"1 = 1" : amongTheLatest(count + kLatest, table, stored, *context));
-    if (std::u16string days; day != 0 && !earlier.isByKey() && appendDays(days, table, first, day, stored))
-        select += days;
-    const auto statement = ShrDbPrepare(*context, select);
-    if (!statement)
-        return {.obstacle = context->errorText};
-    const std::vector<ShrDbWanted> wanted = rfWantedFor(table, earlier.columns());
-    statement->fetchAs(wanted);
-    for (bool isRead = statement->execute({}); isRead && !earlier.areAllFound() && statement->fetch();)
-        earlier.meet([&](size_t i) { return statement->row()[i]; });
-    if (statement->status < 0)
-        return {.obstacle = statement->errorText};
-    for (int row = 0; row < first; ++row)
-        if (table.primary.row(row).isNew())
-            earlier.meet([&](size_t i) { return table.primary.item(row, earlier.columns()[i], false); });
-    return earlier.found();
+    return context ? find(report, *context, rows, day, among) : RFEarlierRows();
 }
 
-std::u16string rfTellEarlierRows(const RFRowframe& report, const RFEarlierRows& earlier, int count, int day) {
+int64_t rfFreeNumbers(RFRowframe& report, int column) {
+    constexpr int64_t kFirst = 1'000'000, kLast = 1'000'000'000, kRoom = 10;
+    const RFDbContext context = RFDbContext::open(report);
+    if (!context)
+        return 0;
+    const RFStoredColumns stored(report, *context);
+    const auto statement = ShrDbPrepare(*context, u"SELECT MAX(" + stored.name(column) + u") FROM " + stored.table);
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::number}};
+    if (!statement)
+        return 0;
+    statement->fetchAs(kWanted);
+    const bool isRead = statement->execute({}) && statement->fetch() && !statement->row()[0].isNull();
+    const auto highest = isRead ? int64_t(statement->row()[0].number) : kLast;
+    int64_t free = kFirst;
+    while (free < kRoom * highest && free <= kLast)
+        free *= kRoom;
+    return free <= kLast ? free : 0;
+}
+
+void rfCheckWhenSaved(RFRowframe& report, int32_t firstId, int day, std::set<std::u16string> known) {
+    report.instance.states.of<RFSaveCheck>().refuse =
+        [firstId, day, known = std::move(known)](RFRowframe& saved, CVTransaction& transaction) {
+            const std::vector<int> rows = rfRowsSince(*saved.instance.columns, firstId);
+            if (rows.empty())
+                return std::u16string();
+            const RFEarlierRows earlier = find(saved, transaction, rows, day, Among::newest, known);
+            return rfAreTheSame(*saved.instance.columns, earlier.rows, rows, day)
+                       ? rfTellEarlierRows(saved, earlier, rows, day) + u". Somebody has saved them meanwhile"
+                       : std::u16string();
+        };
+}
+
+std::u16string rfTellEarlierRows(const RFRowframe& report, const RFEarlierRows& earlier, std::span<const int> rows,
+                                 int day) {
+    const std::u16string& table = report.table->updateTable;
     if (!earlier.obstacle.empty())
-        return report.table->updateTable + u" could not be searched for these rows: " + earlier.obstacle;
-    const std::vector<int>& rows = earlier.rows;
-    const RFDataBuffer& buffer = report.instance.columns->primary;
-    const auto placeOf = [&](int row) {
-        const std::u16string place = report.instance.columns->rows().imported.placeOf(buffer.row(row).id);
-        return place.substr(place.rfind(u": ") + 2);
-    };
+        return table + u" could not be searched for these rows: " + earlier.obstacle;
     std::u16string alike;
-    if (earlier.alike) {
-        alike = placeOf(*earlier.alike) + u" may be in " + report.table->updateTable + u" already, with another text";
+    if (!earlier.alike.empty()) {
+        alike = placesOf(report, earlier.alike) + u" may be in " + table + u" already, with another value";
+        if (earlier.rows.empty())
+            return alike;
         alike[0] = ShrUpper(alike.substr(0, 1))[0];
     }
-    if (rows.empty())
-        return alike;
+    if (earlier.rows.empty())
+        return {};
+    const RFDataBuffer& buffer = report.instance.columns->primary;
     std::set<std::u16string> days;
-    for (const int row : rows)
+    for (const int row : earlier.rows)
         if (day != 0 && !buffer.item(row, day, false).isNull())
             days.insert(rfFormatIsoDate(*dayIn(buffer.item(row, day, false))));
-    const std::u16string all = ShrIntegerText(count), some = ShrIntegerText(int64_t(rows.size()));
-    std::u16string text = int(rows.size()) < count
-                              ? some + u" of " + all + (rows.size() == 1 ? u" rows is" : u" rows are")
+    const size_t count = rows.size(), some = earlier.rows.size();
+    std::u16string text = some < count ? ShrIntegerText(int64_t(some)) + u" of " + ShrIntegerText(int64_t(count)) +
+                                             (some == 1 ? u" rows is" : u" rows are")
                           : count == 1 ? u"its row is"
-                                       : u"all " + all + u" rows are";
-    text += u" in " + report.table->updateTable + u" already";
+                                       : u"all " + ShrIntegerText(int64_t(count)) + u" rows are";
+    text += u" in " + table + u" already";
     if (!days.empty())
         text += days.size() == 1 ? u", of " + *days.begin() : u", from " + *days.begin() + u" to " + *days.rbegin();
-    constexpr size_t kMostPlaces = 20;
-    for (size_t i = 0; i < earlier.changed.size() && i <= kMostPlaces; ++i)
-        text += (i == 0 ? u". With other values there: " : u", ") +
-                (i < kMostPlaces ? placeOf(earlier.changed[i]) : std::u16string(u"..."));
+    if (!earlier.changed.empty())
+        text += u". With other values there: " + placesOf(report, earlier.changed);
     return text + (alike.empty() ? u"" : u". ") + alike;
 }

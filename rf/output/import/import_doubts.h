@@ -19,10 +19,13 @@ public:
     const std::vector<std::u16string>& all() const { return m_all; }
 
     std::vector<std::u16string> sums; // "amount 1234.50", for each column of amounts
-    int rows = 0;
+    int32_t firstRow = 0;             // its id: later ones have come, too
     struct Earlier {
-        int day;                          // the column that tells them, or 0
-        std::u16string leaveOut, saveAll; // selects
+        int day; // the column that tells them, or 0
+        // Selects, the last two for rows that somebody may have changed since
+        std::u16string leaveOut, saveAll, leaveOutChanged, saveChanged;
+        int number = 0;                   // the column of a key that the database could give, and the file has
+        std::u16string nameOfNumber = {}; // there
     };
     std::optional<Earlier> earlier; // where the select does not say what becomes of rows that were saved before
 

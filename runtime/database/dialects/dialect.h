@@ -134,6 +134,9 @@ struct ShrSqlDialect {
     // Of a column with moments the seconds since 1970, behind {keys}, for those from {from} to {to}.
     std::u16string_view momentsQuery = {};
     // Queries with places for names, see ShrSqlWriter::fill. Empty when the database has no such thing.
+    // Waits until no other import into the table is open. Empty: whoever has begun to write is alone.
+    std::u16string_view importLock = {};
+    std::u16string_view importUnlock = {};  // where the end of the transaction does not let others go on
     std::u16string_view identityQuery = {}; // what the last INSERT put into the identity column. With {column}:
                                             // into any column
     // Lets the column's numbers go on behind the highest of the table. Gives 0 where the user may not do that. Empty:

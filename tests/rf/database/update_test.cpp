@@ -397,6 +397,13 @@ TEST_P(Update, RowsThatAFileBringsAgainAreFound) {
                 HasSubstr("3 of 5 rows are in item already, from 2026-01-05 to 2026-01-06. "));
     report().resetRows();
     EXPECT_EQ(import({"2026-01-05,2026-01-05 10:20:31,Café,2.50,9.2\n2026-01-06,,,-1234.57,\n"}), "");
+    // Somebody else saves the same file before this one is saved.
+    report().resetRows();
+    EXPECT_EQ(import({"2026-01-07,,Tea,3.00,\n"}), "");
+    database.run(u"insert into item (day, kind, amount) values ('2026-01-07', 'Tea', 3)");
+    EXPECT_NE(report().Update(), 0);
+    EXPECT_THAT(messages.back(), HasSubstr("Somebody has saved them meanwhile"));
+    EXPECT_EQ(database.query(u"select count(*) from item where kind = 'Tea'"), "1\n");
 }
 
 // A shop lists its old orders again, and some have another total or day by then.

@@ -4,6 +4,7 @@
 #include "rf/data/database/update/conflicts.h"
 #include "rf/data/database/update/lost_answers.h"
 #include "rf/data/database/update/plain_reason.h"
+#include "rf/data/database/update/save_check.h"
 #include "rf/data/database/update/unheard_commit.h"
 #include "rf/data/nested_retrieve.h"
 #include "rf/data/patience.h"
@@ -99,6 +100,7 @@ bool RFUpdateDbi::Run() {
         RFUpdateFailure failure = writeRows();
         if (!failure && m_isInVain) {
             takeBack(m_leftOut.front().second);
+            letOthersImport();
             tellAll();
             return false;
         }
@@ -107,6 +109,7 @@ bool RFUpdateDbi::Run() {
         if (!failure)
             break;
         std::optional<RFRefusedRow> refused = takeBack(*failure);
+        letOthersImport();
         if (beginAgain(*failure))
             continue;
         // For rows from other copies of the report, a conflict may be none: the database may have the same value
@@ -133,6 +136,7 @@ bool RFUpdateDbi::Run() {
             return false;
         }
     }
+    letOthersImport();
     m_report.instance.columns->rows().ledger.isSaveRefused = false;
     if (!m_leftOut.empty())
         tellLeftOut();
@@ -243,7 +247,39 @@ void RFUpdateDbi::keepSavedRows() {
         rows.ledger.keepReceipt(*row, work.piece);
 }
 
+// A window saves a few rows at a time, and whoever sits there has seen them.
+RFUpdateFailure RFUpdateDbi::checkRows() {
+    const RFSaveCheck* const check = m_report.instance.states.find<RFSaveCheck>();
+    if (!check || !check->refuse || m_report.instance.states.find<RFSavesForWindow>())
+        return std::nullopt;
+    m_isAlone = true;
+    if (const RFUpdateFailure failure = runOnTable(m_context->connection->writer().dialect().importLock))
+        return failure;
+    const std::u16string why = check->refuse(m_report, *m_context);
+    if (why.empty())
+        return std::nullopt;
+    return RFUpdateError{.code = -1, .text = why, .tellsEverything = true, .kind = ShrFailureKind::rule};
+}
+
+RFUpdateFailure RFUpdateDbi::runOnTable(std::u16string_view query) {
+    if (query.empty())
+        return std::nullopt;
+    const ShrSqlWriter& writer = m_context->connection->writer();
+    const auto statement = ShrDbPrepare(*m_context, writer.fill(query, m_report.table->updateTable));
+    if (statement && statement->execute({}))
+        return std::nullopt;
+    return RFUpdateError::of(statement ? static_cast<const ShrDbOutcome&>(*statement) : *m_context);
+}
+
+// Behind the commit, or when all is taken back.
+void RFUpdateDbi::letOthersImport() {
+    if (std::exchange(m_isAlone, false) && m_context->connection)
+        runOnTable(m_context->connection->writer().dialect().importUnlock);
+}
+
 RFUpdateFailure RFUpdateDbi::writeRows() {
+    if (RFUpdateFailure failure = checkRows())
+        return failure;
     for (const auto& [refused, error] : m_leftOut)
         m_attempt->work.leftOut.insert(refused.id);
     for (const RFRow* row : rowsThatWait())

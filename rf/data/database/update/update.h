@@ -40,6 +40,9 @@ private:
         RFUpdateCounts counts;
     };
     bool begin();
+    RFUpdateFailure checkRows();
+    RFUpdateFailure runOnTable(std::u16string_view query);
+    void letOthersImport();
     RFUpdateFailure writeRows();
     RFUpdateFailure commit();
     bool beginAgain(const RFUpdateError& error); // when the server had ended the connection before
@@ -67,6 +70,7 @@ private:
     std::optional<Attempt> m_attempt; // the last one, if it has not failed
     bool m_asksAll = false;           // see rfLearnWhatIsSaved
     bool m_hasNewConnection = false;
+    bool m_isAlone = false;  // no other import into the table is open
     bool m_isInVain = false; // a row is refused without which the others are not saved: the rest is only tried
     std::optional<RFRefusedRow> m_givenUp;
     std::vector<std::pair<RFRefusedRow, RFUpdateError>> m_leftOut;

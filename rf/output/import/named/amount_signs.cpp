@@ -23,6 +23,11 @@ bool RFAmountSigns::findSources(RFImportTarget& target) const {
                 target.sources.push_back({Source::Kind::amount, other, {}, isTaken});
             else if (equals < text.size() && name == beside)
                 target.sources.push_back({Source::Kind::wordBeside, other, text.substr(equals + 1), isTaken});
+        const RFDecimal number = isTaken ? RFDecimal::null() : RFDecimal::fromText(text);
+        if (target.sources.size() == known && target.isNumber && number.units() && number.scale() == 0) {
+            target.added = *number.units();
+            continue;
+        }
         if (target.sources.size() == known && target.isNumber && rfTellsSideBehind(text))
             target.sources.push_back({Source::Kind::wordBehind, target.field, text, isTaken});
         if (target.sources.size() == known && !text.empty() && target.isNumber)

@@ -20,6 +20,7 @@ struct RFImportTarget {
     std::optional<RFSelectAnswer> said; // by the select
     bool isNumber = false;              // also in a column without a type
     std::vector<Source> sources = {};
+    int64_t added = 0;              // to each number, so that those of two shops stay apart
     std::vector<size_t> sides = {}; // fields that tell debit and credit: the first that does so in a row
     std::u16string above = {};      // where it goes on: the last value
 

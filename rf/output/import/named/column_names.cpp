@@ -83,7 +83,7 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
     std::vector<std::u16string> stored; // a select may rename a column, and the file may have its name in the table
     for (int number = 1; number < table.count(); ++number) {
         const RFColumnDef& column = table.columns[size_t(number)];
-        if (!rfIsImportable(column))
+        if (!rfIsImportable(column) || column.databaseAlias == kRFNewNumbers)
             continue;
         filled.push_back(number);
         saved.push_back(wholeName(rfSavedName(column, number), rfNamesInSelect(report).longest, fields));

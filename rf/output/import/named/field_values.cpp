@@ -172,6 +172,9 @@ bool RFFieldValues::putNumber(const RFImportTarget& target, int sign, std::u16st
         reading.plain = u'-' + reading.plain;
     else if (sign > 0 && reading.plain.starts_with(u'-'))
         reading.plain.erase(0, 1);
+    if (target.added != 0 && reading.obstacle.empty())
+        if (const RFDecimal number = RFDecimal::fromText(reading.plain, m_region.decimalPoint); !number.isNull())
+            reading.plain = (number + RFDecimal::fromInteger(target.added)).toText();
     if (!isPlain)
         askForSide(target, text, reading.plain);
     return putReading(text, reading);

@@ -41,6 +41,7 @@ bool rfEndsWithWord(std::u16string_view name, std::u16string_view word);
 bool rfBeginsWithWord(std::u16string_view name, std::u16string_view word);
 
 inline constexpr std::u16string_view kRFNoName = u"(no name)"; // what a list calls a field without a heading
+inline constexpr std::u16string_view kRFNewNumbers = u"(new)"; // how a select leaves a key to the database
 
 // "a, b, c": in messages, where a file may have thousands.
 std::u16string rfListOfNames(std::span<const std::u16string> names);

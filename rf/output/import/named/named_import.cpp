@@ -132,7 +132,7 @@ public:
         warnOf(m_leftOut, u"These lines are left out: ");
         if (!failure) {
             tellSums();
-            count -= leaveOutEarlier(count);
+            count -= leaveOutEarlier();
         }
         tellStrangers();
         if (!failure)
@@ -476,29 +476,52 @@ private:
     }
 
     // Rows that were saved before, where the select says so. Gives their number.
-    int leaveOutEarlier(int count) {
+    int leaveOutEarlier() {
+        const std::vector<int> all = rfRowsSince(m_items.table(), m_doubts.firstRow);
         const auto isSaid = [](const Target& target) { return target.said && target.said->leavesOutSaved; };
         const auto said = std::ranges::find_if(m_targets, isSaid);
-        const int day = rfDayOfImport(m_items.table(), count);
+        const int day = rfDayOfImport(m_items.table(), all);
         const auto isOfKey = [this](const Target& target) { return isKey(target.column); };
         const bool hasKey = std::ranges::any_of(m_targets, isOfKey); // then none can be saved once more
         if (said == m_targets.end() && (day != 0 || !hasKey))
             m_doubts.earlier = {day, m_questions->selectSaved(day, true),
-                                hasKey ? u"" : m_questions->selectSaved(day, false)};
+                                hasKey ? u"" : m_questions->selectSaved(day, false),
+                                m_questions->selectSaved(day, true, true), m_questions->selectSaved(day, true, false)};
+        const auto isNumbered = [this](const Target& target) {
+            return isKey(target.column) && columnOf(target.column).flags.has(RFColumnFlag::identity);
+        };
+        if (const auto number = std::ranges::find_if(m_targets, isNumbered);
+            number != m_targets.end() && m_doubts.earlier) {
+            m_doubts.earlier->number = number->column;
+            m_doubts.earlier->nameOfNumber = m_rows.names[number->field];
+        }
         if (said == m_targets.end() || !*said->said->leavesOutSaved)
             return 0;
-        const RFEarlierRows earlier = rfFindEarlierRows(m_report, count, day, RFEarlierRows::Among::all);
-        const std::vector<int>& rows = earlier.rows;
-        const std::u16string told = rfTellEarlierRows(m_report, earlier, count, day);
+        RFEarlierRows earlier = rfFindEarlierRows(m_report, all, day, RFEarlierRows::Among::all);
         if (!earlier.obstacle.empty())
-            throw RFUnreadableFile(RF_IMPORT_REJECTED, told);
-        if (!told.empty())
-            ShrLog(ShrLogSeverity::warning, (rows.empty() ? u"" : u"These lines are left out: ") + told);
+            throw RFUnreadableFile(RF_IMPORT_REJECTED, rfTellEarlierRows(m_report, earlier, all, day));
+        const std::optional<bool> areChangedLeftOut = said->said->leavesOutChanged;
+        if (!earlier.mayBeChanged() && !areChangedLeftOut)
+            earlier.alike.clear();
+        const bool isOpen = !earlier.alike.empty() && !areChangedLeftOut && earlier.hasOthers;
+        if (isOpen)
+            m_doubts.add(rfTellEarlierRows(m_report, {.alike = earlier.alike}, all, day) + u". If it is: " +
+                         m_questions->selectSaved(day, true, true) + u". If it is another one: " +
+                         m_questions->selectSaved(day, true, false));
+        if (isOpen || areChangedLeftOut == false)
+            earlier.alike.clear();
+        std::vector<int> rows = earlier.rows;
+        rows.insert(rows.end(), earlier.alike.begin(), earlier.alike.end());
+        std::ranges::sort(rows);
+        if (!rows.empty())
+            ShrLog(ShrLogSeverity::warning,
+                   u"These lines are left out: " + rfTellEarlierRows(m_report, earlier, all, day));
         for (size_t end = rows.size(), begin = end; end > 0; end = begin) { // those side by side together
             while (begin > 0 && rows[end - 1] - rows[begin - 1] == int(end - begin))
                 --begin;
             m_report.DiscardRows(rows[begin] + 1, rows[end - 1] + 1);
         }
+        rfCheckWhenSaved(m_report, m_doubts.firstRow, day, std::move(earlier.known));
         return int(rows.size());
     }
 
@@ -629,20 +652,40 @@ std::u16string sumsOf(const RFRowframe& report) {
     return doubts ? linesOf(doubts->sums) : u"";
 }
 
+// Two shops may have the same numbers for other sales.
+std::u16string selectNumbers(RFRowframe& report, int column, const std::u16string& field) {
+    if (column == 0)
+        return {};
+    const int64_t free = rfFreeNumbers(report, column);
+    return u". If they are others, with new numbers: " + rfSelectAs(report, {{column, std::u16string(kRFNewNumbers)}}) +
+           (free == 0 || field.empty() ? u""
+                                       : u". With numbers that stay apart: " +
+                                             rfSelectAs(report, {{column, field + u" +" + ShrIntegerText(free)}})) +
+           u". docs/importing.md shows how to change rows that are there";
+}
+
 std::u16string earlierOf(const RFRowframe& report) {
     const RFImportDoubts* const last = report.instance.states.find<RFImportDoubts>();
     if (!last || !last->earlier)
         return {};
-    const auto& [day, leaveOut, saveAll] = *last->earlier;
-    const RFEarlierRows earlier =
-        rfFindEarlierRows(*report.instance.report, last->rows, day, RFEarlierRows::Among::latest);
-    const std::u16string told = rfTellEarlierRows(report, earlier, last->rows, day);
-    if (earlier.obstacle.empty() && !rfAreTheSame(*report.instance.columns, earlier.rows, last->rows, day)) {
-        if (earlier.alike)
+    const auto& [day, leaveOut, saveAll, leaveOutChanged, saveChanged, number, nameOfNumber] = *last->earlier;
+    const RFColumnTable& table = *report.instance.columns;
+    const std::vector<int> rows = rfRowsSince(table, last->firstRow);
+    const RFEarlierRows earlier = rfFindEarlierRows(*report.instance.report, rows, day, RFEarlierRows::Among::latest);
+    const std::u16string told = rfTellEarlierRows(report, earlier, rows, day);
+    if (earlier.obstacle.empty() && !earlier.mayBeChanged() && !rfAreTheSame(table, earlier.rows, rows, day)) {
+        if (!earlier.alike.empty())
             ShrLog(ShrLogSeverity::warning, told);
+        rfCheckWhenSaved(*report.instance.report, last->firstRow, day, earlier.known);
         return {};
     }
-    return told + (leaveOut.empty() ? u"" : u". To leave out what is there, also in the next file: " + leaveOut) +
+    const bool isOpen = !earlier.alike.empty() && earlier.hasOthers;
+    return told +
+           (leaveOut.empty()
+                ? u""
+                : u". To leave out what is there, also in the next file: " + (isOpen ? leaveOutChanged : leaveOut)) +
+           (isOpen ? u". Where " + std::u16string(u"those with another value are others: ") + saveChanged : u"") +
+           (earlier.changed.empty() ? u"" : selectNumbers(*report.instance.report, number, nameOfNumber)) +
            (saveAll.empty() ? u"" : u". To save all: " + saveAll);
 }
 
@@ -658,9 +701,10 @@ std::span<const RFAttribute> rfImportAnswers() {
 
 int rfImportByName(RFRowframe& report, const std::u16string& file, bool hasNames) {
     const ShrReasonScope call;
-    report.instance.states.of<RFImportDoubts>().forget();
+    RFImportDoubts& doubts = report.instance.states.of<RFImportDoubts>();
+    doubts.forget();
+    doubts.firstRow = report.instance.columns->rows().lastId() + 1;
     const int result = importRows(report, file, hasNames);
-    report.instance.states.of<RFImportDoubts>().rows = result;
     if (result < 0)
         ShrNoteReason(file + u": " + call.reason({}));
     return result;

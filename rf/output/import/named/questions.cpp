@@ -1,8 +1,11 @@
 #include "rf/output/import/named/questions.h"
 
 #include "rf/data/database/told_columns.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/named/name_mapping.h"
+#include "runtime/database/dialects/sql_writer.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/text.h"
@@ -67,7 +70,7 @@ void RFFileQuestions::ask(RFImportDoubts& doubts, bool haveAllRows) const {
             (this->*question.ask)(asked);
 }
 
-std::u16string RFFileQuestions::selectSaved(int day, bool isLeftOut) const {
+std::u16string RFFileQuestions::selectSaved(int day, bool isLeftOut, std::optional<bool> areChangedLeftOut) const {
     const auto ofDay = std::ranges::find(m_fields.texts, day, &Field::column);
     const Field* const field = ofDay != m_fields.texts.end() ? &*ofDay
                                : m_first                     ? m_first
@@ -77,6 +80,7 @@ std::u16string RFFileQuestions::selectSaved(int day, bool isLeftOut) const {
         return {};
     RFSelectAnswer answer = answerOf(*field);
     answer.leavesOutSaved = isLeftOut;
+    answer.leavesOutChanged = areChangedLeftOut;
     const std::u16string name = spell(answer);
     return name.empty() ? u"" : rfSelectAs(m_report, {{field->column, name}});
 }
@@ -110,6 +114,39 @@ void RFFileQuestions::askWhich(Asked& asked, int column, const std::vector<std::
     asked.columns.insert(column);
 }
 
+// Whether each row has its own one.
+bool RFFileQuestions::tellsRows(const Field& field) const {
+    std::set<std::u16string_view> codes;
+    for (size_t row = 0; row < m_amounts.rows(); ++row)
+        if (const std::u16string_view code = textAt(row, field); isNumbered(code))
+            codes.insert(code);
+    return !isDay(field) && !codes.empty() && codes.size() == m_amounts.rows();
+}
+
+// "Customer No" at the beginning of a list for the table of customers, with a number of its own in each line: others
+// may know the customer by it, unless the row keeps another one.
+const RFFileQuestions::Field* RFFileQuestions::numbersOfRows() const {
+    const std::vector<std::u16string> rows = rfSingularsOf(ShrSqlSplitName(m_report.table->updateTable).back().text);
+    if (std::ranges::any_of(m_fields.texts, [this](const Field& field) { return tellsRows(field); }))
+        return nullptr;
+    for (size_t i = 0; i < m_leftOut.size(); ++i) {
+        const std::u16string name = rfPlainName(m_fields.leftOut[i].name);
+        const auto isCalledSo = [&](const std::u16string& row) {
+            return !row.empty() && name.starts_with(rfPlainName(row));
+        };
+        if (m_fields.leftOut[i].number != 0 || !m_leftOut[i].isNumber() || std::ranges::none_of(rows, isCalledSo))
+            continue;
+        std::set<int64_t> numbers;
+        for (size_t row = 0; row < m_amounts.rows(); ++row)
+            if (const int64_t units = m_amounts.at(row, m_fields.numbers.size() + i);
+                units > 0 && units % RFFileAmounts::kOne == 0)
+                numbers.insert(units);
+        if (numbers.size() == m_amounts.rows())
+            return &m_fields.leftOut[i];
+    }
+    return nullptr;
+}
+
 // "Artikel-Nr." is not known to be the key "nr".
 void RFFileQuestions::askForKeys(Asked& asked) const {
     for (const int column : m_fields.empty) {
@@ -122,6 +159,13 @@ void RFFileQuestions::askForKeys(Asked& asked) const {
         if (like != m_strangers.end() && !(isNumbered && rfPlainName(key) == u"id"))
             asked.doubts.add(*like + u" may be the key " + key + u", and is left out. If it is: " +
                              rfSelectAs(m_report, {{column, *like}}));
+        else if (const Field* const numbers = isNumbered ? numbersOfRows() : nullptr;
+                 numbers && columnOf(column).databaseAlias != kRFNewNumbers)
+            asked.doubts.add(numbers->name +
+                             u" is left out, and may be the numbers by which others know these rows. To "
+                             u"keep them: " +
+                             rfSelectAs(m_report, {{column, numbers->name}}) + u". To give them new ones: " +
+                             rfSelectAs(m_report, {{column, std::u16string(kRFNewNumbers)}}));
         else if (!isNumbered && m_emptyColumns.has(m_report, column))
             asked.doubts.add(u"No field fits the key " + key + u", which stays empty. A select can name one, as in: " +
                              rfSelectAs(m_report, {{column, u"Number"}}));

@@ -19,7 +19,7 @@ public:
     std::u16string selectWithout(size_t field, const std::set<std::u16string>& words) const;
 
     // For rows that were saved before, in the column of their day if they have one.
-    std::u16string selectSaved(int day, bool isLeftOut) const;
+    std::u16string selectSaved(int day, bool isLeftOut, std::optional<bool> areChangedLeftOut = {}) const;
 
 private:
     struct Asked {
@@ -38,6 +38,8 @@ private:
     void askForForeign(Asked& asked) const;
     void askForLike(Asked& asked) const;
     void askForKeys(Asked& asked) const;
+    bool tellsRows(const Field& field) const;
+    const Field* numbersOfRows() const;
     void askForKeyless(Asked& asked) const;
     void askForPart(Asked& asked) const;
     void askForOtherKind(Asked& asked) const;

@@ -15,6 +15,7 @@
 // What stands behind a sign, and is no text of the file.
 static constexpr std::pair<std::u16string_view, std::optional<bool> RFSelectAnswer::*> kWords[] = {
     {u"saved", &RFSelectAnswer::leavesOutSaved},
+    {u"changed", &RFSelectAnswer::leavesOutChanged},
     {u"future", &RFSelectAnswer::isPast},
     {u"UTC", &RFSelectAnswer::isOwnTime}};
 

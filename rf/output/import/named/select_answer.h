@@ -7,8 +7,10 @@
 //     item as "Item +Total"                     lines with Total for an item are rows
 //     item as "Item +"                          all lines are rows
 //     day as "Day +..."                         a line that begins blank goes on with what stands above
+//     id as "Number +1000000"                   each number is so much higher: another shop has the same ones
 //     day as "Day -saved"                       rows that the database has already are left out
 //     day as "Day +saved"                       they are saved once more
+//     day as "Day -saved -changed"              the same where somebody has changed them since
 //     born as "Born -future"                    12.03.38 is a day of 1938, and with a plus one of 2038
 //     at as "at -UTC"                           1780568430000 is a time of the clocks here, and with a plus of
 //     Greenwich amount as "Paid in -Paid out"             the amounts have two fields amount as "Amount +Kind=IN
@@ -37,9 +39,10 @@ struct RFSelectAnswer {
     std::vector<Part> parts = {};
     bool isRight = false;
     // With a word of its own, true behind a minus
-    std::optional<bool> leavesOutSaved = {}; // rows that the database has already
-    std::optional<bool> isPast = {};         // no day lies ahead: 12.03.38 is one of 1938
-    std::optional<bool> isOwnTime = {};      // moments are counted by the clocks here, and not by those of Greenwich
+    std::optional<bool> leavesOutSaved = {};   // rows that the database has already
+    std::optional<bool> leavesOutChanged = {}; // of these, those that somebody has changed since
+    std::optional<bool> isPast = {};           // no day lies ahead: 12.03.38 is one of 1938
+    std::optional<bool> isOwnTime = {};        // moments are counted by the clocks here, and not by those of Greenwich
 
     bool leavesOut(std::u16string_view text) const; // a line with this text
     bool goesOn() const { return std::ranges::count(parts, Part{u"...", false}) > 0; }

@@ -129,6 +129,8 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .exactlyPadded = u" collate utf8mb4_bin",
         .momentsQuery = u"select {keys}unix_timestamp({column}) from {table} where {column} between "
                         u"from_unixtime({from}) and from_unixtime({to})",
+        .importLock = u"select get_lock(md5(concat(database(), ' ', {'schema'}, ' ', {'table'})), 3600)",
+        .importUnlock = u"select release_lock(md5(concat(database(), ' ', {'schema'}, ' ', {'table'})))",
         .identityQuery = u"select last_insert_id() from information_schema.columns where extra = 'auto_increment' and "
                          u"column_name = {'column'} and table_name = {'table'} and table_schema = "
                          u"coalesce(nullif({'schema'}, ''), database())",

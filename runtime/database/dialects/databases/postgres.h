@@ -100,6 +100,7 @@ constexpr Dialect kPostgres = {
     .asZoned = {u"cast(cast(", u" as text) as timestamptz)"},
     .momentsQuery = u"select {keys}extract(epoch from {column}) from {table} where {column} between "
                     u"to_timestamp({from}) and to_timestamp({to})",
+    .importLock = u"select pg_advisory_xact_lock(hashtext('import into ' || {'table name'}))",
     // A sequence that no column owns stands in the default alone.
     .identityQuery =
         u"select currval(coalesce(pg_get_serial_sequence({'table name'}, {'column'}), (select "
