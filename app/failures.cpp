@@ -86,12 +86,16 @@ std::string withoutDriversEnd(std::string failure) {
 std::string_view mendOf(const std::string& failure) {
     constexpr std::string_view kPassword =
         "Give the password in ROWFRAME_PASSWORD, or as PWD= in a file for --db @FILE.";
+    constexpr std::string_view kSigns =
+        "In a file for --db @FILE, a password with a semicolon stands in braces: PWD={...}.";
     constexpr std::string_view kDriver =
         "--db needs a Driver={...}, and \"odbcinst -q -d\" lists those that there are.";
     constexpr std::pair<std::string_view, std::string_view> kMends[] = {
         {"the connection only reads", "Add --update if the report may do that."},
         {"no password supplied", kPassword},
         {"using password: NO", kPassword},
+        {"password authentication failed", kSigns},
+        {"using password: YES", kSigns},
         {"Can't open lib", kDriver},
         {"Data source name not found", kDriver},
     };

@@ -30,6 +30,7 @@
 
 #include <algorithm>
 #include <clocale>
+#include <cstdlib>
 #include <exception>
 #include <filesystem>
 #include <iostream>
@@ -39,6 +40,10 @@
 #include <utility>
 
 namespace {
+
+constexpr char kBuild[] =
+#include "build_name.inc"
+    ;
 
 // Whoever takes a later failure for one of the save would save the rows again.
 bool areRowsSaved = false;
@@ -309,6 +314,10 @@ void requireNoWorkInOutputs(const Options& options) {
 
 void run(const Options& options) {
     nameWork({options.report});
+    if (const char* const settings = std::getenv("ROWFRAME_SETTINGS"); settings && *settings)
+        readFile(settings); // a job that names some is not to go on without them
+    for (const std::string& file : options.settings)
+        readFile(file);
     for (const Output& output : options.outputs)
         requireWritable(output.file);
     Login login = options.database.empty() ? Login() : readLogin(options.database);
@@ -406,7 +415,7 @@ int main(int count, char** words) {
         if (options.wantsHelp)
             printHelp();
         else if (options.wantsVersion)
-            std::cout << "rowframe " ROWFRAME_VERSION "\n";
+            std::cout << "rowframe " ROWFRAME_VERSION << kBuild << '\n';
         else
             run(options);
         piped.pass();

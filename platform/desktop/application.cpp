@@ -43,15 +43,18 @@ QByteArray platformsFor(bool forWindows) {
 // The region and the platform of the process are its host's, which Qt would set.
 class KeptProcess {
 public:
-    explicit KeptProcess(const QByteArray& platforms) : m_hasPlatform(qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
+    explicit KeptProcess(const QByteArray& platforms)
+        : m_hasPlatform(qEnvironmentVariableIsSet("QT_QPA_PLATFORM")), m_platform(qgetenv("QT_QPA_PLATFORM")) {
         for (const int category : {LC_NUMERIC, LC_TIME, LC_COLLATE, LC_MONETARY, LC_MESSAGES, LC_PAPER, LC_NAME,
                                    LC_ADDRESS, LC_TELEPHONE, LC_MEASUREMENT, LC_IDENTIFICATION})
             m_locales.emplace_back(category, std::setlocale(category, nullptr));
-        if (!m_hasPlatform)
-            qputenv("QT_QPA_PLATFORM", platforms);
+        // Qt ends the process where none of them works, as a desktop's does not for cron.
+        qputenv("QT_QPA_PLATFORM", m_hasPlatform ? m_platform + ";offscreen" : platforms);
     }
     ~KeptProcess() {
-        if (!m_hasPlatform)
+        if (m_hasPlatform)
+            qputenv("QT_QPA_PLATFORM", m_platform);
+        else
             qunsetenv("QT_QPA_PLATFORM");
         for (const auto& [category, locale] : m_locales)
             std::setlocale(category, locale.c_str());
@@ -63,6 +66,7 @@ private:
     const CVKeptLetters m_letters; // which a login to a database may be changing just now
     std::vector<std::pair<int, std::string>> m_locales;
     bool m_hasPlatform;
+    QByteArray m_platform;
 };
 
 // Qt remarks on every font that it tries in vain for a script. What no font can show, the engine tells by itself.

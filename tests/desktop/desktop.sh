@@ -7,7 +7,7 @@ bin=$1 sources=$2
 
 work=$(mktemp -d)
 trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$work"' EXIT
-export LANG=C.UTF-8 QT_QPA_PLATFORM=xcb XDG_RUNTIME_DIR=$work ROWFRAME_SETTINGS=$work/none.ini
+export LANG=C.UTF-8 QT_QPA_PLATFORM=xcb XDG_RUNTIME_DIR=$work ROWFRAME_SETTINGS=/dev/null
 openbox >/dev/null 2>&1 &
 
 # until_true WHAT COMMAND...
