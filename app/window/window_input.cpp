@@ -60,6 +60,8 @@ std::string changeOfAnswers(RFWindow window, Medium medium) {
             words.find("\t1/") == words.npos || words.find("\t0/") == words.npos)
             continue;
         change += name + ".checkbox.text='' " + name + ".checkbox.on='1' " + name + ".checkbox.off='0' ";
+        if (answer(".validation") == "?") // the column may be null
+            change += name + ".checkbox.other='null!' ";
         asWords += name + ".edit.codetable=yes " + name + ".edit.validatecode=yes " + name +
                    ".edit.focusrectangle=no " + name + ".values='" + words + "' ";
     }

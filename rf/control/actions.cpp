@@ -35,6 +35,10 @@ bool cut(Control control) {
     return control.editor().field().look().isPassword || control.editor().erase();
 }
 
+bool erase(Control control) {
+    return rfEraseCells(control) || control.eraseChoice();
+}
+
 bool paste(Control control) {
     return control.editor().pasteCells(cvClipboardText().value_or(u""));
 }
@@ -108,7 +112,7 @@ constexpr Row kActions[] = {
     {RFAction::copy, {{{CVKey('C'), kControl}, {CVKey::insert, kControl}}}, once<copy>, 0, CVEditCommand::copy},
     {RFAction::paste, {{{CVKey('V'), kControl}, {CVKey::insert, kShift}}}, once<paste>, 0, CVEditCommand::paste},
     {RFAction::clear, {}, nullptr, 0, CVEditCommand::clear},
-    {RFAction::eraseCells, {{{CVKey::erase}}}, once<rfEraseCells>},
+    {RFAction::eraseCells, {{{CVKey::erase}}}, once<erase>},
     {RFAction::undo, {{{CVKey('Z'), kControl}}}, once<undo>, 0, CVEditCommand::undo},
     {RFAction::redo, {{{CVKey('Y'), kControl}, {CVKey('Z'), kControlShift}}}, once<redo>},
     {RFAction::enterText, {{{CVKey::f2}}}, once<enterText>},

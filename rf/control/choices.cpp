@@ -7,6 +7,7 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/button.h"
@@ -86,7 +87,6 @@ std::u16string labelOf(RFInstance& instance, const RFButtonGob& button) {
 } // namespace
 
 bool RFRowframeCtrl::choose(int choice) {
-    RFRowframe& report = *m_instance.report;
     const RFColumnGob* column = rfEditableObject(m_instance);
     if (!column || !rfIsChoiceItem(m_instance, *column, m_instance.columns->currentRow))
         return false;
@@ -94,11 +94,26 @@ bool RFRowframeCtrl::choose(int choice) {
         rfValueAfterChoice(m_instance, *column, m_instance.columns->currentRow, choice);
     if (!value)
         return false;
+    takeChoice(wordOf(m_instance, *column, *value), *value);
+    return true;
+}
+
+void RFRowframeCtrl::takeChoice(std::u16string_view word, const std::u16string& value) {
+    RFRowframe& report = *m_instance.report;
     changes().beginChoice();
-    rfTypeText(report, wordOf(m_instance, *column, *value), value);
+    rfTypeText(report, word, value);
     // A refused choice is dropped at once, because there is no text to correct.
     if (!rfAcceptText(report))
         rfForgetTypedText(report);
+}
+
+bool RFRowframeCtrl::eraseChoice() {
+    const RFColumnGob* column = rfEditableObject(m_instance);
+    if (!column || m_instance.isQueryMode || !rfFormHabits(m_instance).choicesAreErased() ||
+        !rfIsChoiceItem(m_instance, *column, m_instance.columns->currentRow) ||
+        rfRefusesNull(*column, m_instance.columns->columns[size_t(column->column)].values))
+        return false;
+    takeChoice({}, std::u16string(kNullCode));
     return true;
 }
 

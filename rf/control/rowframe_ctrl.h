@@ -131,6 +131,7 @@ public:
 
     // Check boxes, radio buttons and mnemonics (choices.cpp). True when the current item was offered a new value.
     bool choose(int choice);
+    bool eraseChoice(); // of a box or button. False when the item may not be null
     bool stepRadioButtons(int direction);
     bool chooseByLetters(std::u16string_view typed); // false when the current item has no radio buttons
     int chosenRadioButton() const;                   // of the current item; -1: none
@@ -146,6 +147,7 @@ public:
 private:
     bool prepareToPaint() override;
     void paint(CVPictureDevice& device, const CVRegion& area) override;
+    void takeChoice(std::u16string_view word, const std::u16string& value);
     bool mayClose() const override { return m_instance.hasEnded() || !m_instance.printJob; }
     void resized() override;
     void moved() override;

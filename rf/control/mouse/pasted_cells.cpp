@@ -21,6 +21,7 @@
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
+#include "runtime/value/null_code.h"
 #include "runtime/value/number_text.h"
 
 #include <algorithm>
@@ -256,7 +257,10 @@ private:
             return false; // the host keeps the row
         const int number = column->column;
         const std::optional<std::u16string> plain = plainValueIn(m_instance, number, cell);
-        rfWriteText(m_report, plain ? *plain : withoutMask(m_instance, index, *column, cell.text));
+        if (m_work == Work::erasing && column->edit.control().isChoice)
+            rfTypeText(m_report, {}, std::u16string(kNullCode));
+        else
+            rfWriteText(m_report, plain ? *plain : withoutMask(m_instance, index, *column, cell.text));
         if (!rfAcceptText(m_report))
             return false;
         if (!plain)

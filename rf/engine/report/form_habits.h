@@ -23,8 +23,8 @@ public:
     bool enterTakesListEntry() const { return m_areOn; }       // and stays at the item
     bool sharedLettersPressNothing() const { return m_areOn; } // with Alt, when several buttons have the same one
     bool listsFindEmptyItems() const { return m_areOn; }       // in query mode: they have an entry for no value
-    bool choicesAreErased() const { return m_areOn; }          // from a closed list, by Delete
-    bool lettersPressNothing() const { return m_areOn; }       // where no text takes them; with Alt they do
+    bool choicesAreErased() const { return m_areOn; } // by Delete, from a closed list or a box, which no click empties
+    bool lettersPressNothing() const { return m_areOn; }   // where no text takes them; with Alt they do
     bool branchesKeepKeys() const { return m_areOn; }      // of a tree: a marked branch has the keys, not a row in it
     bool keysBringPlaceBack() const { return m_areOn; }    // into view, before they change anything there
     bool cardsFollowView() const { return m_areOn; }       // the record that fills the window becomes the current one

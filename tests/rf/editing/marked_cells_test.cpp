@@ -463,6 +463,21 @@ TEST(MarkedCells, OfAnyKindAreCutOneByOne) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "\tY\t") << "a box has no empty state";
 }
 
+// A click ticks it or not, and nobody passes nothing on the way.
+TEST(MarkedCells, OfBoxesAreErasedWhereNothingHasAPlace) {
+    constexpr const char* kBox = R"(checkbox.text="" checkbox.on="1" checkbox.off="0")";
+    for (const auto& [other, erased] : {std::pair{"", "1"}, {" checkbox.other=\"null!\"", "null"}}) {
+        for (const char* keys : {"Delete", "Shift+Down, Delete"}) {
+            Form form(formOf({{"paid", "long", kBox + std::string(other)}}, "data(1, 1,)", "processing=1"), 0,
+                      RF_EX_FORM_HABITS);
+            form.press(keys);
+            EXPECT_EQ(form.item(1, 1), erased) << keys;
+            form.press("Escape, Space, Space, Space");
+            EXPECT_NE(form.item(1, 1), "null");
+        }
+    }
+}
+
 TEST(MarkedCells, AreTickedAsSpreadsheetsSayIt) {
     Form form(formOf({{"paid", "long", R"(checkbox.text="" checkbox.on="1" checkbox.off="0")"}},
                      "data(null, null, null, 1, 0,)", "processing=1"),

@@ -183,7 +183,8 @@ std::optional<std::u16string> rfValueAfterChoice(RFInstance& instance, const RFC
         };
         if (holds(check->on))
             return check->off;
-        if (holds(check->off) && !check->other.empty())
+        const bool isErased = check->other == kNullCode && rfFormHabits(instance).choicesAreErased();
+        if (holds(check->off) && !check->other.empty() && !isErased)
             return check->other;
         return instance.isQueryMode && !isEmptyCriterion(instance, column, row) ? std::u16string() : check->on;
     }
