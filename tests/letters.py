@@ -227,6 +227,10 @@ WRITTEN = {
     "page_number_in_a_frame": r"{\footer\pard\pvpara\phmrg\posxc\posy0{\field{\*\fldinst PAGE}{\fldrslt 1}}\par\pard Foot\par}One\par",
     "broken_line_that_is_stretched": r"\expshrtn\pard\qj One two three four five six seven\line eight\par",
     "tab_in_the_margin": r"\pard\tqr\tx10000\tab Right\par",
+    "headers_of_sections": r"\sectd{\header\pard School\par}Dear Ann\par\sect\sectd\sbkpage{\header\pard Reply form\par}{\footer\pard Foot\par}I come\par\page more\par"
+                           r"\sect\sectd\sbkpage\titlepg{\headerf\pard First\par}third\par\page rest\par",
+    "margins_of_sections": r"\sectd Dear Ann\par\sect\sectd\sbkpage\marglsxn3000\margrsxn3000 " + WORDS * 3 + r"\par\sect\sectd\sbkpage Yours\par",
+    "turned_cells": r"\trowd\trgaph100\trrh2400\clvertalc\cltxbtlr\cellx800\clvertalc\cltxtbrl\cellx1600\cellx5000\pard\intbl\qc Upwards\cell Downwards\cell Plain\cell\row\pard After\par",
     "picture_in_wide_lines": r"\pard\sl480\slmult1{\pict\pngblip\picwgoal3000\pichgoal3000 " + png().hex() + r"}\par\pard After\par",
 }
 

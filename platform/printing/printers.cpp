@@ -114,7 +114,8 @@ std::optional<CVSize> cvPaperSize(int code, int dpiX, int dpiY) {
 int cvPaperCode(CVSize size, int dpi) {
     const auto [shorter, longer] = std::minmax(size.width, size.height);
     const QSizeF millimetres(shorter * 25.4 / dpi, longer * 25.4 / dpi);
-    return QPageSize::windowsId(QPageSize::id(millimetres, QPageSize::Millimeter, QPageSize::FuzzyMatch));
+    const QPageSize::PageSizeId id = QPageSize::id(millimetres, QPageSize::Millimeter, QPageSize::FuzzyMatch);
+    return id == QPageSize::Custom ? 0 : QPageSize::windowsId(id);
 }
 
 CVDeviceMetrics cvPrinterMetrics(const CVPrinterSettings& settings) {

@@ -14,29 +14,18 @@ double pixels(int twips, const CVRichLook& look) {
     return twips * look.pixelsPerInch / kTwipsPerInch;
 }
 
-double widthOf(std::span<const Line> lines) {
-    double width = 0;
-    for (const Line& line : lines) {
-        for (const CVRichPiece& piece : line.pieces)
-            width = std::max(width, piece.x + piece.width);
-        for (const std::vector<Line>& cell : line.cells)
-            width = std::max(width, widthOf(cell));
-    }
-    return width;
-}
-
 // Of a frame that is as wide as its text.
 double widthOfText(const CVRichBlock& frame, CVRichLook look) {
     std::vector<Line> lines;
     CVHangingRoom room(look, CVHangingRoom::Of::cell);
     look.wraps = false;
     cvSetBlocks(frame.cells.front().blocks, look, {0, 1}, 0, lines, room);
-    return widthOf(lines) + 1;
+    return cvWidthOf(lines) + 1;
 }
 
 // It is higher than it says when its text is.
-void setFrame(const CVRichBlock& block, const CVRichLook& look, CVHangingRoom::Strip edges, double top,
-              std::vector<Line>& lines, CVHangingRoom& room) {
+void setFrame(const CVRichBlock& block, const CVRichLook& look, CVStrip edges, double top, std::vector<Line>& lines,
+              CVHangingRoom& room) {
     CVHangingRoom inside(look, CVHangingRoom::Of::cell);
     std::vector<Line> set;
     double width = pixels(block.frame->width, look), height = 0;
@@ -57,6 +46,17 @@ void setFrame(const CVRichBlock& block, const CVRichLook& look, CVHangingRoom::S
 
 } // namespace
 
+double cvWidthOf(std::span<const Line> lines) {
+    double width = 0;
+    for (const Line& line : lines) {
+        for (const CVRichPiece& piece : line.pieces)
+            width = std::max(width, piece.x + piece.width);
+        for (const std::vector<Line>& cell : line.cells)
+            width = std::max(width, cvWidthOf(cell));
+    }
+    return width;
+}
+
 void cvMoveAcross(std::span<Line> lines, double distance) {
     for (Line& line : lines) {
         for (CVRichPiece& piece : line.pieces)
@@ -66,7 +66,7 @@ void cvMoveAcross(std::span<Line> lines, double distance) {
     }
 }
 
-double cvSetBlocks(std::span<const CVRichBlock> blocks, const CVRichLook& look, CVHangingRoom::Strip edges, double top,
+double cvSetBlocks(std::span<const CVRichBlock> blocks, const CVRichLook& look, CVStrip edges, double top,
                    std::vector<Line>& lines, CVHangingRoom& room) {
     const auto isRow = [](const CVRichBlock& block) { return !block.cells.empty() && !block.frame; };
     int spaceAbove = 0; // that the last paragraph has left

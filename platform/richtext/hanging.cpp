@@ -19,7 +19,7 @@ CVHangingRoom::CVHangingRoom(const CVRichLook& look, Of of)
     : m_of(of), m_pixelsPerTwip(look.pixelsPerInch / kTwipsPerInch), m_isOnPaper(look.isOnPaper) {}
 
 CVHangingRoom::CVHangingRoom(const CVRichText& text, const CVRichLook& look, std::vector<double> pages,
-                             double textHeight)
+                             std::span<const CVLetterPage> letterPages, double textHeight)
     : CVHangingRoom(look, Of::page) {
     const CVPageSetup& page = text.page;
     const auto margin = [&](std::optional<int> own) { return pixels(own.value_or(kTwipsPerInch)); };
@@ -33,10 +33,10 @@ CVHangingRoom::CVHangingRoom(const CVRichText& text, const CVRichLook& look, std
     m_yields = text.part == CVRichPart::body;
     m_pages = std::move(pages);
     m_pictures.resize(m_pages.size());
-    for (const double& page : m_pages) {
-        const bool isFirst = &page == m_pages.data();
-        const double begin = isFirst ? 0 : page; // what is higher on the first page, its own header has taken
-        for (CVHangingPicture picture : isFirst ? look.onFirstPage : look.onOtherPages) {
+    for (size_t page = 0; page < m_pages.size() && look.hangingOn; ++page) {
+        const double begin = page == 0 ? 0 : m_pages[page]; // what is higher there, the header of the first has taken
+        for (CVHangingPicture picture :
+             look.hangingOn(page < letterPages.size() ? letterPages[page] : CVLetterPage{0, page == 0})) {
             picture.top += begin;
             picture.bottom += begin;
             add(picture, begin);

@@ -6,9 +6,7 @@
 
 class CVHangingRoom {
 public:
-    struct Strip {
-        double begin, end;
-    };
+    using Strip = CVStrip;
     // A newspaper column: where it begins in the one piece of all columns, and its place in the text around them.
     struct Column {
         double begin, left, top, height;
@@ -21,7 +19,8 @@ public:
     CVHangingRoom(const CVRichLook& look, Of of);
     // Knows where the pages of the text begin, which all have the same pictures of header and footer. Only a footer
     // must know its height.
-    CVHangingRoom(const CVRichText& text, const CVRichLook& look, std::vector<double> pages, double textHeight);
+    CVHangingRoom(const CVRichText& text, const CVRichLook& look, std::vector<double> pages,
+                  std::span<const CVLetterPage> letterPages, double textHeight);
     // Of newspaper columns, into which hangs what hangs there in the text around them.
     CVHangingRoom(const CVRichLook& look, const CVHangingRoom& around, std::span<const Column> columns);
 

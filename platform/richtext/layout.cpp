@@ -39,6 +39,26 @@ void drawFrame(CVDevice& device, const CVRect& rect, CVBorderSides sides, const 
     draw(CVBorderSide::right, {rect.right - 1, rect.top}, {rect.right - 1, rect.bottom});
 }
 
+// A line is a picture of one colour.
+void drawHanging(CVDevice& device, const CVPicture& picture, const CVRect& rect) {
+    if (picture.size() == CVSize{1, 1})
+        device.fillRect(rect, picture.pixel({0, 0}));
+    else
+        device.drawPicture(picture, rect);
+}
+
+void drawText(CVDevice& device, const CVRichPiece& piece, const CVLineStyle& style, const CVRect& rect, double x,
+              double baseline) {
+    if (piece.turn == CVTextTurn::none)
+        return device.drawTextLine(piece.text, x, baseline, piece.font, style);
+    const bool isUpwards = piece.turn == CVTextTurn::upwards;
+    const CVPoint begin = isUpwards ? CVPoint{rect.left + whole(piece.baseline), rect.bottom}
+                                    : CVPoint{rect.right - whole(piece.baseline), rect.top};
+    const CVSavedState saved(device);
+    device.rotate(isUpwards ? -90 : 90, begin);
+    device.drawTextLine(piece.text, begin.x, begin.y, piece.font, style);
+}
+
 double endOf(std::span<const CVHangingPicture> pictures) {
     double end = 0;
     for (const CVHangingPicture& picture : pictures)
@@ -52,6 +72,14 @@ void forEachLine(std::span<const Line> lines, double origin, const auto& visit) 
         visit(line, origin + line.top);
         for (const std::vector<Line>& cell : line.cells)
             forEachLine(cell, origin + line.top, visit);
+    }
+}
+
+void numberParagraphs(std::vector<Line>& lines, int& number) {
+    for (Line& line : lines) {
+        line.paragraph = number += line.startsParagraph;
+        for (std::vector<Line>& cell : line.cells)
+            numberParagraphs(cell, number);
     }
 }
 
@@ -70,18 +98,20 @@ CVRichLayout::CVRichLayout(CVRichText text, const CVRichLook& look)
 }
 
 void CVRichLayout::layOut() {
-    CVHangingRoom room(m_text, m_look, m_pages, m_height);
+    CVHangingRoom room(m_text, m_look, m_pages, m_letterPages, m_height);
     m_lines.clear();
+    m_sections.clear();
     m_height = 0;
     for (std::span<const CVRichBlock> blocks = m_text.blocks; !blocks.empty();) {
-        const CVNewspaperColumns columns = blocks[0].columns;
+        const CVTextSection section = blocks[0].section;
         const size_t count =
-            size_t(std::ranges::find_if(blocks, [&](const CVRichBlock& block) { return block.columns != columns; }) -
+            size_t(std::ranges::find_if(blocks, [&](const CVRichBlock& block) { return block.section != section; }) -
                    blocks.begin());
-        if (columns.count > 1)
-            addColumns(blocks.first(count), columns, room);
+        m_sections.push_back({m_lines.size(), section.number});
+        if (section.columns.count > 1)
+            addColumns(blocks.first(count), section, room);
         else
-            m_height = cvSetBlocks(blocks.first(count), m_look, {0, double(m_look.width)}, m_height, m_lines, room);
+            m_height = cvSetBlocks(blocks.first(count), m_look, edgesOf(section), m_height, m_lines, room);
         blocks = blocks.subspan(count);
     }
     if (!m_text.blocks.empty() && !m_text.blocks.back().cells.empty())
@@ -91,14 +121,51 @@ void CVRichLayout::layOut() {
         m_height = std::max(m_height, endOf(m_hanging));
     cvRememberPlaces(m_lines);
     m_heightInOnePiece = m_height;
+    int paragraph = -1;
+    numberParagraphs(m_lines, paragraph);
+    findReaches();
+}
+
+// A long letter is drawn page by page.
+void CVRichLayout::findReaches() {
+    m_reaches.resize(m_lines.size());
+    double end = -kFarthest, begin = kFarthest;
+    for (size_t i = 0; i < m_lines.size(); ++i)
+        m_reaches[i].lowestSoFar = end = std::max(end, m_lines[i].top + m_lines[i].height);
+    for (size_t i = m_lines.size(); i-- > 0;)
+        m_reaches[i].highestFromHere = begin = std::min(begin, m_lines[i].top);
+}
+
+// With the frames that hang on the first of them. Pictures may hang anywhere where there are no pages.
+std::span<const Line> CVRichLayout::linesBetween(double top, double bottom) const {
+    if (!m_isBroken && !m_hanging.empty())
+        return m_lines;
+    const auto end =
+        std::ranges::partition_point(m_reaches, [&](const Reach& one) { return one.highestFromHere < bottom; });
+    auto first = std::ranges::partition_point(m_reaches, [&](const Reach& one) { return one.lowestSoFar <= top; });
+    while (first != m_reaches.begin() && m_lines[size_t(first - m_reaches.begin()) - 1].isFrame)
+        --first;
+    return std::span(m_lines).subspan(size_t(first - m_reaches.begin()),
+                                      size_t(std::max(end - first, std::ptrdiff_t(0))));
+}
+
+// Only paper has room in the margins of the first section.
+CVStrip CVRichLayout::edgesOf(const CVTextSection& section) const {
+    const auto side = [&](int twips) {
+        return std::max(twips, m_look.isOnPaper ? twips : 0) * m_look.pixelsPerInch / kTwipsPerInch;
+    };
+    const double left = side(section.left);
+    return {left, std::max(left + 1, m_look.width - side(section.right))};
 }
 
 // Each page has as much of them as it has room for.
-void CVRichLayout::addColumns(std::span<const CVRichBlock> blocks, const CVNewspaperColumns& columns,
+void CVRichLayout::addColumns(std::span<const CVRichBlock> blocks, const CVTextSection& section,
                               const CVHangingRoom& room) {
+    const CVNewspaperColumns& columns = section.columns;
     const double gap = columns.gap * m_look.pixelsPerInch / kTwipsPerInch;
+    const auto [left, right] = edgesOf(section);
     CVRichLook look = m_look;
-    look.width = std::max(int((m_look.width - gap * (columns.count - 1)) / columns.count), 1);
+    look.width = std::max(int((right - left - gap * (columns.count - 1)) / columns.count), 1);
     const double step = look.width + gap;
     const auto roomBelow = [&](double top) { return this->roomBelow(top); };
     // Where the columns begin depends on what hangs in them.
@@ -110,7 +177,7 @@ void CVRichLayout::addColumns(std::span<const CVRichBlock> blocks, const CVNewsp
         std::vector<Line> lines;
         cvSetBlocks(blocks, look, {0, double(look.width)}, 0, lines, own);
         cvRememberPlaces(lines);
-        set = cvInColumns(std::move(lines), columns, step, m_height, roomBelow, places);
+        set = cvInColumns(std::move(lines), columns, {left, step}, m_height, roomBelow, places);
         if (room.isFree() || set.places == std::exchange(places, set.places))
             break;
     }
@@ -132,10 +199,17 @@ int CVRichLayout::height() const {
     return whole(std::ceil(m_height));
 }
 
+int CVRichLayout::heightInOnePiece() const {
+    return whole(std::ceil(m_heightInOnePiece));
+}
+
 void CVRichLayout::breakOverPages(int roomOnFirst, int pageHeight) {
+    if (m_isBroken && m_brokenInto == std::pair(roomOnFirst, pageHeight))
+        return;
+    m_brokenInto = {roomOnFirst, pageHeight};
     breakInto(roomOnFirst, pageHeight);
     const bool hasColumns =
-        std::ranges::any_of(m_text.blocks, [](const CVRichBlock& block) { return block.columns.count > 1; });
+        std::ranges::any_of(m_text.blocks, [](const CVRichBlock& block) { return block.section.columns.count > 1; });
     if (m_hanging.empty() && !hasColumns)
         return;
     if (hasColumns) {
@@ -146,8 +220,10 @@ void CVRichLayout::breakOverPages(int roomOnFirst, int pageHeight) {
     }
     // What hangs on a page, and columns that end with it, can move the lines with which the next ones begin.
     constexpr int kMostTries = 30;
-    for (int i = 0; i < kMostTries && m_begins != m_pages; ++i) {
+    std::vector<CVLetterPage> before;
+    for (int i = 0; i < kMostTries && (m_begins != m_pages || before != m_letterPages); ++i) {
         m_pages = m_begins;
+        before = m_letterPages;
         layOut();
         breakInto(roomOnFirst, pageHeight);
     }
@@ -163,40 +239,57 @@ void CVRichLayout::breakInto(int roomOnFirst, int pageHeight) {
     m_height = end <= pages.pageEnd ? std::min(m_heightInOnePiece + pages.shift, pages.pageEnd)
                                     : m_heightInOnePiece + pages.shift;
     m_isBroken = true;
+    findSections(roomOnFirst, pageHeight);
+    findReaches();
+}
+
+// A page has the header of the section that its first line is in.
+void CVRichLayout::findSections(int roomOnFirst, int pageHeight) {
+    m_letterPages = {{0, true}};
+    auto section = m_sections.begin();
+    for (size_t i = 0; i < m_lines.size() && m_sections.size() > 1; ++i) {
+        while (section + 1 != m_sections.end() && section[1].first <= i)
+            ++section;
+        const double onOthers = m_lines[i].top - roomOnFirst + 0.5;
+        const auto page = onOthers < 0 ? size_t(0) : size_t(onOthers / std::max(pageHeight, 1)) + 1;
+        while (!m_lines[i].isFrame && m_letterPages.size() <= page)
+            m_letterPages.push_back({section->second, section->second != m_letterPages.back().section});
+    }
 }
 
 void CVRichLayout::joinPages() {
+    if (!m_isBroken)
+        return;
     cvRestorePlaces(m_lines);
     m_height = m_heightInOnePiece;
     m_isBroken = false;
+    findReaches();
 }
 
 void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, std::optional<CVColor> color) const {
     const auto forEachPiece = [&](const auto& visit) {
-        int paragraph = -1;
         const auto isBetween = [&](const Line& line, double y) { return y + line.height > top + 1 && y < bottom; };
-        for (auto block = m_lines.begin(); block != m_lines.end(); ++block) {
+        for (const Line& block : linesBetween(top + 1 - corner.y, bottom - corner.y)) {
             // Whatever hangs is on the page of its paragraph. Where there are no pages, it may be seen without that.
-            const auto anchor = std::find_if_not(block, m_lines.end(), std::mem_fn(&Line::isFrame));
-            const bool isFrame = m_isBroken && block->isFrame && anchor != m_lines.end();
+            const auto anchor = std::find_if_not(&block, m_lines.data() + m_lines.size(), std::mem_fn(&Line::isFrame));
+            const bool isFrame = m_isBroken && block.isFrame && anchor != m_lines.data() + m_lines.size();
             const bool isFrameSeen = isFrame && isBetween(*anchor, corner.y + anchor->top);
-            forEachLine({&*block, 1}, 0, [&](const Line& line, double lineTop) {
+            forEachLine({&block, 1}, 0, [&](const Line& line, double lineTop) {
                 const double y = corner.y + lineTop;
-                paragraph += line.startsParagraph;
                 const bool isSeen = isFrame ? isFrameSeen : isBetween(line, y);
                 for (const CVRichPiece& piece : line.pieces)
                     if (isSeen || (piece.kind == Kind::hanging && !m_isBroken))
-                        visit(piece, rectOf(piece, lineTop).moved(corner.x, corner.y), y, paragraph, isFrame);
+                        visit(piece, rectOf(piece, lineTop).moved(corner.x, corner.y), y, line.paragraph, isFrame);
             });
         }
     };
-    const auto drawHanging = [&](bool behindText) {
+    const auto drawAllHanging = [&](bool behindText) {
         forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double, int, bool) {
             if (piece.kind != Kind::hanging)
                 return;
             const CVRichPicture& picture = *piece.run->picture;
             if ((picture.place->isBehindText || m_text.part != CVRichPart::body) == behindText)
-                device.drawPicture(picture.picture, rect);
+                drawHanging(device, picture.picture, rect);
         });
     };
     // The end of a page cuts what is higher than it, but nothing that hangs there. A last row has its line below it.
@@ -207,7 +300,7 @@ void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, s
         saved.emplace(device);
         device.clip(CVRect{bounds.left, top - 1, bounds.right, bottom + 1});
     };
-    drawHanging(true);
+    drawAllHanging(true);
     // Neighbours share a border, which the ground of neither may cover.
     forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double, int, bool isInFrame) {
         if (piece.kind != Kind::ground || color)
@@ -232,9 +325,9 @@ void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, s
             drawFrame(device, rect, piece.sides, CVPen::solid(style.color));
         else if (!piece.text.empty() &&
                  (piece.kind == Kind::mark || isInFrame || (rect.bottom > top && rect.top < bottom)))
-            device.drawTextLine(piece.text, corner.x + piece.x, std::round(y + piece.baseline), piece.font, style);
+            drawText(device, piece, style, rect, corner.x + piece.x, std::round(y + piece.baseline));
     });
-    drawHanging(false);
+    drawAllHanging(false);
 }
 
 std::vector<CVRichLayout::FieldPlace> CVRichLayout::fieldPlaces() const {
@@ -257,12 +350,20 @@ std::optional<CVRect> CVRichLayout::firstOnGround(CVColor color) const {
     return first;
 }
 
+bool CVRichLayout::hidesText() const {
+    bool hides = false;
+    forEachLine(m_lines, 0, [&](const Line& line, double) { hides |= line.hidesText; });
+    return hides;
+}
+
 std::optional<char32_t> CVRichLayout::missingCharacter() const {
-    std::optional<char32_t> missing;
+    if (m_missing)
+        return *m_missing;
+    m_missing.emplace();
     forEachLine(m_lines, 0, [&](const Line& line, double) {
         for (const CVRichPiece& piece : line.pieces)
-            if (piece.kind == Kind::text && !missing)
-                missing = piece.font.missingCharacter(piece.text);
+            if (piece.kind == Kind::text && !*m_missing)
+                *m_missing = piece.font.missingCharacter(piece.text);
     });
-    return missing;
+    return *m_missing;
 }

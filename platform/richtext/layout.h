@@ -10,6 +10,16 @@
 struct CVHangingPicture {
     double left, top, right, bottom;
     CVWrap wrap = CVWrap::widest;
+
+    bool operator==(const CVHangingPicture&) const = default;
+};
+
+// Which header and footer a page has.
+struct CVLetterPage {
+    int section = 0;
+    bool isFirst = false; // of the section
+
+    bool operator==(const CVLetterPage&) const = default;
 };
 
 struct CVRichLook {
@@ -25,11 +35,13 @@ struct CVRichLook {
     struct FieldRoom {
         int width = 0;
         CVAlignment alignment = CVAlignment::left;
+
+        bool operator==(const FieldRoom&) const = default;
     };
     std::function<FieldRoom(std::u16string_view name)> roomOf = {};
     // Of the body of a letter on paper: where it begins on the sheet, and what hangs there from header and footer.
     std::optional<double> topOnSheet = {};
-    std::vector<CVHangingPicture> onFirstPage = {}, onOtherPages = {};
+    std::function<std::vector<CVHangingPicture>(const CVLetterPage&)> hangingOn = {};
     CVTextHabits habits = {}; // those of the text that is set
 };
 
@@ -44,9 +56,15 @@ struct CVRichPiece {
     CVLineStyle style = {};
     const CVRichRun* run = nullptr;
     CVBorderSides sides = kAllBorderSides; // of a frame
+    CVTextTurn turn = CVTextTurn::none;    // the baseline counts from the left then, or from the right
 };
 
 class CVHangingRoom;
+
+// Between two edges.
+struct CVStrip {
+    double begin, end;
+};
 
 class CVRichLayout {
 public:
@@ -54,12 +72,15 @@ public:
     CVRichLayout(const CVRichLayout&) = delete;
 
     int height() const;
+    int heightInOnePiece() const;
     // What hangs beside it. Lines of a letter go around the pictures of its header and footer, but these do not.
     const std::vector<CVHangingPicture>& hanging() const { return m_hanging; }
     // A line that the end of a page would cut begins the next one, and so does a paragraph that asks for it. A row of
     // a table stays whole unless it is higher than a page.
     void breakOverPages(int roomOnFirst, int pageHeight);
     void joinPages(); // in one piece again
+    // Of a text that is broken over pages
+    const std::vector<CVLetterPage>& pages() const { return m_letterPages; }
     // The lines that have a part between two heights of the device. A colour replaces all others.
     void draw(CVDevice& device, CVPoint corner, int top, int bottom, std::optional<CVColor> color = {}) const;
 
@@ -72,6 +93,8 @@ public:
     };
     std::vector<FieldPlace> fieldPlaces() const;
     std::optional<CVRect> firstOnGround(CVColor color) const;
+    // Whether the end of a text has no room in its row.
+    bool hidesText() const;
     // The first one that no installed font can show.
     std::optional<char32_t> missingCharacter() const;
 
@@ -81,25 +104,40 @@ public:
         double spaceAbove = 0; // of its paragraph
         double spacing = 0;    // below its letters, for which a page needs no room
         bool startsPage = false, startsParagraph = false;
+        int paragraph = 0;          // its number in the text
         bool staysWithNext = false; // on one page, if that can hold both
         bool isFrame = false;       // the others stand beside it
+        bool hidesText = false;     // a row whose height is exact, and too small
         std::vector<CVRichPiece> pieces;
         std::vector<std::vector<Line>> cells;
     };
 
 private:
     void layOut();
-    void addColumns(std::span<const CVRichBlock> blocks, const CVNewspaperColumns& columns, const CVHangingRoom& room);
+    CVStrip edgesOf(const CVTextSection& section) const;
+    void addColumns(std::span<const CVRichBlock> blocks, const CVTextSection& section, const CVHangingRoom& room);
+    void findSections(int roomOnFirst, int pageHeight);
+    void findReaches();
+    std::span<const Line> linesBetween(double top, double bottom) const;
     double roomBelow(double top) const;
     void breakInto(int roomOnFirst, int pageHeight);
 
+    // Of a line, with all that are before it or behind it.
+    struct Reach {
+        double lowestSoFar, highestFromHere;
+    };
     const CVRichText m_text;
     const CVRichLook m_look;
     std::vector<Line> m_lines;
+    std::vector<Reach> m_reaches;
+    mutable std::optional<std::optional<char32_t>> m_missing; // once somebody asked
     std::vector<CVHangingPicture> m_hanging;
     // Where they begin in one piece: as far as pictures have asked for that, and as it came out.
     std::vector<double> m_pages = {0}, m_begins;
+    std::vector<CVLetterPage> m_letterPages = {{0, true}};
+    std::vector<std::pair<size_t, int>> m_sections; // with their first lines
     double m_height = 0, m_heightInOnePiece = 0;
-    int m_pageHeight = 0; // as far as columns ask for it
+    int m_pageHeight = 0;             // as far as columns ask for it
+    std::pair<int, int> m_brokenInto; // the room on the first page, and the height of the others
     bool m_isBroken = false;
 };

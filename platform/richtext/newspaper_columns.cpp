@@ -13,9 +13,9 @@ using Line = CVRichLayout::Line;
 // Fills the columns of one page after the other. A column is to its lines what a page is to others.
 class Filler {
 public:
-    Filler(std::vector<Line>& lines, const CVNewspaperColumns& columns, double step,
+    Filler(std::vector<Line>& lines, const CVNewspaperColumns& columns, CVColumnSteps steps,
            std::span<const CVHangingRoom::Column> known)
-        : m_rest(lines), m_columns(columns), m_step(step), m_known(known) {
+        : m_rest(lines), m_columns(columns), m_steps(steps), m_known(known) {
         const auto first = std::ranges::find_if_not(lines, &Line::isFrame);
         m_begin = first == lines.end() ? 0 : first->spaceAbove; // that is the space above all columns
     }
@@ -37,9 +37,9 @@ public:
                 line.top -= m_begin + number * height;
                 page.height = std::max(page.height, line.top + line.height);
             }
-            cvMoveAcross(column, m_step * number);
-            places.push_back(
-                {size_t(number) < begins.size() ? begins[size_t(number)] : bottom, m_step * number, top, height});
+            const double left = m_steps.left + m_steps.step * number;
+            cvMoveAcross(column, left);
+            places.push_back({size_t(number) < begins.size() ? begins[size_t(number)] : bottom, left, top, height});
         }
         if (size_t(m_columns.count) < begins.size())
             m_begin = begins[size_t(m_columns.count)];
@@ -79,17 +79,17 @@ private:
 
     std::span<Line> m_rest;
     const CVNewspaperColumns& m_columns;
-    const double m_step;
+    const CVColumnSteps m_steps;
     std::span<const CVHangingRoom::Column> m_known;
     double m_begin; // of the rest, in one piece
 };
 
 } // namespace
 
-CVSetColumns cvInColumns(std::vector<Line> lines, const CVNewspaperColumns& columns, double step, double top,
+CVSetColumns cvInColumns(std::vector<Line> lines, const CVNewspaperColumns& columns, CVColumnSteps steps, double top,
                          const std::function<double(double top)>& roomBelow,
                          std::span<const CVHangingRoom::Column> known) {
-    Filler filler(lines, columns, step, known);
+    Filler filler(lines, columns, steps, known);
     CVSetColumns set{.end = top + filler.begin()};
     while (!filler.isDone()) {
         set.pages.push_back(filler.fillPage(set.end, roomBelow(set.end), set.places));

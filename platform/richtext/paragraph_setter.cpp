@@ -109,6 +109,10 @@ public:
             m_marker = {m_paragraph.marker + u'\t',
                         m_paragraph.runs.empty() ? m_paragraph.endFormat : m_paragraph.runs[0].format};
             m_marker.format.styles = {};
+            if (const CVRichFormat& own = m_paragraph.markerFormat; own.halfPoints > 0) {
+                m_marker.format.halfPoints = own.halfPoints;
+                m_marker.format.styles = own.styles;
+            }
             addAtoms(m_marker, cvDirectionLevels({.format = m_format, .runs = {m_marker}}));
         }
         const std::vector<int8_t> allLevels = cvDirectionLevels(m_paragraph);
@@ -277,20 +281,20 @@ private:
         const bool isPicture = first < m_atoms.size() && m_atoms[first].kind == Atom::Kind::picture;
         const double height = isPicture ? pixels(m_atoms[first].run->picture->size.height) : font.metrics().height;
         // Places count in the paragraph's own direction.
-        const auto turned = [&](CVHangingRoom::Strip strip) {
-            return m_format.isRightToLeft ? CVHangingRoom::Strip{m_width - strip.end, m_width - strip.begin} : strip;
+        const auto turned = [&](CVStrip strip) {
+            return m_format.isRightToLeft ? CVStrip{m_width - strip.end, m_width - strip.begin} : strip;
         };
         const auto [left, right] = turned({0, m_end});
         for (;;) {
-            const CVHangingRoom::Strip line{m_origin + left, m_origin + right};
-            std::vector<CVHangingRoom::Strip> strips = m_room.stripsOf(line, top, height);
+            const CVStrip line{m_origin + left, m_origin + right};
+            std::vector<CVStrip> strips = m_room.stripsOf(line, top, height);
             if (m_format.isRightToLeft)
                 std::ranges::reverse(strips);
             if (!m_look.wraps && !strips.empty())
                 strips.erase(strips.begin(), strips.end() - 1);
             const double next = m_room.nextEnd(line, top, height);
             std::vector<Part> parts;
-            for (const CVHangingRoom::Strip& strip : strips) {
+            for (const CVStrip& strip : strips) {
                 const auto [from, to] = turned({strip.begin - m_origin, strip.end - m_origin});
                 const size_t at = parts.empty() ? first : parts.back().end;
                 // Indents count from a picture where the text begins behind one.

@@ -144,7 +144,8 @@ struct CVParagraph {
     CVParagraphFormat format;
     std::u16string marker; // of an item in a list: its bullet or number
     std::vector<CVRichRun> runs;
-    CVRichFormat endFormat; // gives an empty paragraph its height
+    CVRichFormat endFormat;         // gives an empty paragraph its height
+    CVRichFormat markerFormat = {}; // with a size when the document says how its marker looks
     CVRtfPlace place = {};
 };
 
@@ -154,6 +155,7 @@ inline constexpr CVBorderSides kAllBorderSides{CVBorderSide::top, CVBorderSide::
                                                CVBorderSide::right};
 
 enum class CVCellPlace : std::int8_t { top, middle, bottom }; // of a text in its cell
+enum class CVTextTurn : std::int8_t { none, upwards, downwards };
 
 struct CVRichBlock;
 
@@ -163,6 +165,7 @@ struct CVTableCell {
     Merged merged = Merged::no;
     bool goesOnFromLeft = false; // is one with the cell before it
     CVCellPlace place = CVCellPlace::top;
+    CVTextTurn turn = CVTextTurn::none;
     CVBorderSides borders = {};
     int borderWidth = 0; // for which its texts make room above them
     std::optional<CVColor> borderColor = {}, ground = {};
@@ -179,6 +182,14 @@ struct CVNewspaperColumns {
     bool operator==(const CVNewspaperColumns&) const = default;
 };
 
+struct CVTextSection {
+    int number = 0;
+    CVNewspaperColumns columns = {};
+    int left = 0, right = 0; // what its margins are wider than those of the first one
+
+    bool operator==(const CVTextSection&) const = default;
+};
+
 // A paragraph, or a row of a table when it has cells.
 struct CVRichBlock {
     CVParagraph paragraph;
@@ -192,7 +203,7 @@ struct CVRichBlock {
     // as its text.
     std::optional<CVSize> frame = {};
     CVHangingPlace frameLook = {};
-    CVNewspaperColumns columns = {}; // of its section
+    CVTextSection section = {};
 
     bool isEmpty() const { return cells.empty() && paragraph.runs.empty(); }
 };
@@ -230,11 +241,14 @@ struct CVTextHabits {
 
 enum class CVRichPart : std::int8_t { body, header, footer };
 
+struct CVSectionPart;
+
 struct CVRichText {
     std::vector<CVRichBlock> blocks;
     CVRichPart part = CVRichPart::body; // of a letter
     CVPageSetup page = {};
     CVTextHabits habits = {};
+    std::vector<std::shared_ptr<const CVSectionPart>> sectionParts = {}; // of the second section and those behind it
     std::shared_ptr<const CVRichLists> lists = {};
     std::set<std::u16string> notDrawn = {};         // what it has besides, as "a line" or "a border of its pages"
     bool lacksPictures = false;                     // as their form is none that can be shown
@@ -254,7 +268,16 @@ struct CVRichText {
         std::u16string text;
         bool takesItsLine = false;
         std::optional<CVColor> color = {};
+
+        bool operator==(const FieldValue&) const = default;
     };
     using ValueOfField = std::function<FieldValue(const CVRichRun& field)>;
     void fillFields(const ValueOfField& valueOf);
+};
+
+// The header or footer with which a section begins; those behind it keep it.
+struct CVSectionPart {
+    int section;
+    bool isOfFirstPage; // of the section
+    CVRichText text;
 };

@@ -81,6 +81,26 @@ CVRtfReader::CVRtfReader(std::u16string_view text, CVRtfPart part, CVRtfUse use,
         m_origin = std::make_shared<CVRtfOrigin>();
 }
 
+CVRtfReader::CVRtfReader(const CVRtfReader& other, CVRtfPart part)
+    : CVRtfReader(other.m_all, part, CVRtfUse::show, other.m_isOfBytes) {
+    m_rest = other.m_rest;
+    m_outer.resize(1);
+    m_now.isWanted = true;
+    m_codePage = other.m_codePage;
+    m_defaultFont = other.m_defaultFont;
+    m_usualLanguage = other.m_usualLanguage;
+    m_fonts = other.m_fonts;
+    m_shownFonts = other.m_shownFonts;
+    m_colors = other.m_colors;
+    m_styles = other.m_styles;
+    m_lists = other.m_lists;
+    m_usualTab = other.m_usualTab;
+    m_text.page = other.m_text.page;
+    m_text.page.isFirstOther = true;
+    m_text.habits = other.m_text.habits;
+    chooseFont(m_defaultFont);
+}
+
 CVRichText CVRtfReader::read() {
     do {
         m_wordBegin = position();
@@ -108,7 +128,7 @@ CVRichText CVRtfReader::read() {
     if (OpenRow& row = m_openRows.front(); !row.cell.empty())
         row.cells.push_back(std::move(row.cell));
     endRow(1);
-    setInColumns();
+    setInSection();
     if (isEdited())
         keepOrigin();
     if ((m_part == CVRtfPart::firstHeader || m_part == CVRtfPart::firstFooter) && !m_text.page.isFirstOther)
@@ -323,6 +343,8 @@ void CVRtfReader::put(char16_t c) {
             putInInstruction(c);
         return;
     case Target::marker:
+        if (m_paragraph.marker.empty())
+            m_paragraph.markerFormat = m_now.format;
         if (c >= u' ' && (c != u' ' || !m_paragraph.marker.empty()) && m_paragraph.marker.size() < 40 && isShown())
             m_paragraph.marker += inMarker(c);
         return;
@@ -575,16 +597,18 @@ int CVRtfReader::Shape::twips(std::u16string_view name, int usual) const {
     return std::clamp(value(name).value_or(usual * kUnits) / kUnits, 0, kTwipsPerInch);
 }
 
-// What word processors call a text box has lines around it unless it says otherwise.
+// A shape with a text has lines around it unless it says otherwise.
 CVTableCell CVRtfReader::cellOfBox() const {
     constexpr int kUsualBeside = 144, kUsualAbove = 72;
-    if (m_shape.value(u"shapeType") != kTextBox)
-        return {};
+    constexpr CVTextTurn kTurns[] = {CVTextTurn::none, CVTextTurn::downwards, CVTextTurn::upwards,
+                                     CVTextTurn::downwards};
+    const auto flow = size_t(m_shape.value(u"txflTextFlow").value_or(0));
     const auto color = [&](std::u16string_view name) {
         const std::optional<int> value = m_shape.value(name);
         return value ? std::optional(CVColor(*value & 0xFFFFFF)) : std::nullopt;
     };
     CVTableCell cell{.place = CVCellPlace(std::clamp(m_shape.value(u"anchorText").value_or(0), 0, 2)),
+                     .turn = flow < std::size(kTurns) ? kTurns[flow] : CVTextTurn::none,
                      .borderColor = color(u"lineColor"),
                      .paddingTop = m_shape.twips(u"dyTextTop", kUsualAbove),
                      .paddingLeft = m_shape.twips(u"dxTextLeft", kUsualBeside),
@@ -860,25 +884,45 @@ void CVRtfReader::breakPage() {
 // What is said of the next one belongs to no paragraph.
 void CVRtfReader::endSection() {
     breakPage();
-    if (m_aside || !isInText())
+    if (m_aside || m_now.target != Target::text)
         return;
-    m_place.hasFormat = false;
-    setInColumns();
+    if (m_now.isWanted) {
+        m_place.hasFormat = false;
+        setInSection();
+    }
+    ++m_section.number;
+    m_isFirstPageOther = false;
 }
 
-void CVRtfReader::setInColumns() {
+void CVRtfReader::setInSection() {
+    // It is printed on the paper of the first one. Pages that lie on their side are upright there.
+    CVTextSection section = m_section;
+    if (m_sectionWidth && m_text.page.width && *m_sectionWidth < m_text.page.height.value_or(0))
+        section.right -= *m_sectionWidth - *m_text.page.width;
     for (CVRichBlock& block : std::span(m_text.blocks).subspan(std::min(m_sectionBegin, m_text.blocks.size())))
-        block.columns = m_columns;
+        block.section = section;
     m_sectionBegin = m_text.blocks.size();
+    settleFirstPage();
 }
 
-// A section that goes on where another one ends needs even columns in both.
+// A section that goes on where another one ends needs even columns there.
+// Its header and footer are others, or empty, only if the section says so.
+void CVRtfReader::settleFirstPage() {
+    const auto isOwn = [&](const auto& part) { return part->isOfFirstPage && part->section == m_section.number; };
+    std::vector<std::shared_ptr<const CVSectionPart>>& parts = m_text.sectionParts;
+    if (!m_isFirstPageOther)
+        return void(std::erase_if(parts, isOwn));
+    for (const CVRichPart kind : {CVRichPart::header, CVRichPart::footer})
+        if (std::ranges::none_of(parts, [&](const auto& part) { return isOwn(part) && part->text.part == kind; }))
+            parts.push_back(
+                std::make_shared<const CVSectionPart>(CVSectionPart{m_section.number, true, {.part = kind}}));
+}
+
 void CVRtfReader::balanceColumns() {
     if (m_sectionBegin == 0 || m_aside)
         return;
-    m_columns.isBalanced = true;
-    for (size_t i = m_sectionBegin; i-- > 0 && m_text.blocks[i].columns.count > 1;)
-        m_text.blocks[i].columns.isBalanced = true;
+    for (size_t i = m_sectionBegin; i-- > 0 && m_text.blocks[i].section.columns.count > 1;)
+        m_text.blocks[i].section.columns.isBalanced = true;
 }
 
 void CVRtfReader::beginAside(Aside::Kind kind, size_t begin) {
@@ -957,10 +1001,19 @@ void CVRtfReader::putPageNumber() {
     m_paragraph.runs.push_back({u"1", currentFormat(), u"#PAGE"});
 }
 
+void CVRtfReader::keepSectionPart(CVRtfPart part) {
+    const bool isOfFirstPage = part == CVRtfPart::firstHeader || part == CVRtfPart::firstFooter;
+    m_text.sectionParts.push_back(std::make_shared<const CVSectionPart>(
+        CVSectionPart{m_section.number, isOfFirstPage, CVRtfReader(*this, part).read()}));
+}
+
 void CVRtfReader::enterPart(CVRtfPart part) {
     if (m_partsBegin == 0 && isInHead())
         m_partsBegin = m_topBegin;
-    m_now.isWanted = part == m_part && m_text.blocks.empty();
+    const bool isOfFirstSection = m_section.number == 0;
+    if (!isOfFirstSection && m_part == CVRtfPart::body && m_use == CVRtfUse::show && isInText() && !m_aside)
+        keepSectionPart(part);
+    m_now.isWanted = part == m_part && m_text.blocks.empty() && isOfFirstSection;
     if (!m_now.isWanted)
         m_now.target = Target::skipped;
     else if (m_partBegin == 0)

@@ -10,6 +10,8 @@
 class CVRtfReader {
 public:
     CVRtfReader(std::u16string_view text, CVRtfPart part, CVRtfUse use, bool isOfBytes);
+    // Reads the group that begins where another reader stands, with the fonts, colours and styles that this one knows.
+    CVRtfReader(const CVRtfReader& other, CVRtfPart part);
     CVRichText read();
     // After reading: what stood between the braces of the part, and where the first of all parts began.
     std::u16string_view part() const { return m_all.substr(m_partBegin, m_partEnd - m_partBegin); }
@@ -173,7 +175,8 @@ private:
     void breakPage();
     void endSection();
     void balanceColumns();
-    void setInColumns();
+    void settleFirstPage();
+    void setInSection();
     void beginAside(Aside::Kind kind, size_t begin);
     void endAside();
     void countNote();
@@ -202,6 +205,7 @@ private:
     std::optional<State> lookOfBasis(int style) const;
     void inherit(const State& basis);
     void enterPart(CVRtfPart part);
+    void keepSectionPart(CVRtfPart part);
     bool isInHead() const { return m_text.blocks.empty() && m_paragraph.runs.empty() && m_now.target == Target::text; }
     std::optional<CVColor> color(int number) const;
 
@@ -236,8 +240,11 @@ private:
     CVParagraphFormat m_linesInGroup;  // of its first words
     std::optional<int> m_joiningStyle; // of the last paragraph
     bool m_startsPage = false;
-    CVNewspaperColumns m_columns; // of the present section, whose first block this is
+    CVTextSection m_section; // the present one, whose first block this is
     size_t m_sectionBegin = 0;
+    bool m_isFirstPageOther = false;   // in its header and footer
+    std::optional<int> m_sectionWidth; // of its paper
+    CVPageSetup m_paper;               // margins of sections that name none
     size_t m_partsBegin = 0, m_partBegin = 0, m_partEnd = 0;
     int m_itemNumber = 0, m_pageNumbers = CVListLevel::decimal;
     CVTabStop m_tab; // whose place comes next

@@ -182,12 +182,29 @@ struct CVRtfActions {
             r.m_text.page.*kEdge = length(std::max(twips, 0));
     }
 
+    template <auto kEdge>
+    static void paperEdge(Reader& r, int twips) {
+        r.m_paper.*kEdge = length(std::max(twips, 0));
+        pageEdge<kEdge>(r, twips);
+    }
+    template <auto kEdge, auto kSide>
+    static void moveEdge(Reader& r, std::optional<int> edge) {
+        const std::optional<int> first = r.m_text.page.*kEdge;
+        r.m_section.*kSide = edge.value_or(kTwipsPerInch) - first.value_or(kTwipsPerInch);
+    }
+    template <auto kEdge, auto kSide>
+    static void sectionEdge(Reader& r, int twips) {
+        pageEdge<kEdge>(r, twips);
+        if (r.isInText())
+            moveEdge<kEdge, kSide>(r, length(std::max(twips, 0)));
+    }
+
     static void turnPage(Reader& r, int) { r.m_text.page.isLandscape |= r.isInHead(); }
 
     // What is told instead of drawn
     static constexpr char16_t kPageBorder[] = u"a border of its pages", kDropCapital[] = u"a large first letter",
-                              kTurnedCell[] = u"a turned text in a table", kGround[] = u"a ground of its pages",
-                              kFormula[] = u"a formula", kWideLetters[] = u"letters of another width";
+                              kGround[] = u"a ground of its pages", kFormula[] = u"a formula",
+                              kWideLetters[] = u"letters of another width";
     template <const char16_t* kName>
     static void miss(Reader& r, int) {
         if (r.isInText())
@@ -355,6 +372,10 @@ struct CVRtfActions {
     static void alignRow(Reader& r, int) {
         r.m_row.alignment = kAlignment;
     }
+    template <CVTextTurn kTurn>
+    static void turnCell(Reader& r, int) {
+        r.m_cellLook.turn = kTurn;
+    }
     template <CVCellPlace kPlace>
     static void placeInCell(Reader& r, int) {
         r.m_cellLook.place = kPlace;
@@ -377,8 +398,8 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
     // clang-format off
     static const std::unordered_map<std::u16string_view, Action> table = {
         {u"pgbrdrt", miss<kPageBorder>}, {u"pgbrdrb", miss<kPageBorder>}, {u"pgbrdrl", miss<kPageBorder>},
-        {u"pgbrdrr", miss<kPageBorder>}, {u"dropcapt", miss<kDropCapital>}, {u"cltxbtlr", miss<kTurnedCell>},
-        {u"cltxtbrl", miss<kTurnedCell>}, {u"viewbksp", [](Reader& r, int n) { if (n == 1) miss<kGround>(r, 0); }},
+        {u"pgbrdrr", miss<kPageBorder>}, {u"dropcapt", miss<kDropCapital>}, 
+        {u"viewbksp", [](Reader& r, int n) { if (n == 1) miss<kGround>(r, 0); }},
         {u"charscalex", [](Reader& r, int percent) { if (percent != 100) miss<kWideLetters>(r, 0); }},
         {u"moMath", [](Reader& r, int) { miss<kFormula>(r, 0); r.m_now.target = Target::skipped; }},
 
@@ -410,12 +431,16 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"chftn", [](Reader& r, int) { r.countNote(); }},
         {u"info", skip}, {u"objdata", skip}, {u"filetbl", skip}, {u"revtbl", skip}, {u"xe", skip}, {u"tc", skip},
         {u"nonshppict", drop}, {u"shprslt", drop},
-        {u"titlepg", [](Reader& r, int) { r.m_text.page.isFirstOther = true; }},
-        {u"margl", pageEdge<&CVPageSetup::left>}, {u"marglsxn", pageEdge<&CVPageSetup::left>},
+        {u"titlepg", [](Reader& r, int) { (r.m_section.number == 0 ? r.m_text.page.isFirstOther : r.m_isFirstPageOther) = true; }},
+        {u"margl", paperEdge<&CVPageSetup::left>}, {u"marglsxn", sectionEdge<&CVPageSetup::left, &CVTextSection::left>},
         {u"margt", pageEdge<&CVPageSetup::top>}, {u"margtsxn", pageEdge<&CVPageSetup::top>},
-        {u"margr", pageEdge<&CVPageSetup::right>}, {u"margrsxn", pageEdge<&CVPageSetup::right>},
+        {u"margr", paperEdge<&CVPageSetup::right>}, {u"margrsxn", sectionEdge<&CVPageSetup::right, &CVTextSection::right>},
         {u"margb", pageEdge<&CVPageSetup::bottom>}, {u"margbsxn", pageEdge<&CVPageSetup::bottom>},
-        {u"paperw", pageEdge<&CVPageSetup::width>}, {u"pgwsxn", pageEdge<&CVPageSetup::width>},
+        {u"paperw", pageEdge<&CVPageSetup::width>}, {u"pgwsxn", [](Reader& r, int twips) {
+             pageEdge<&CVPageSetup::width>(r, twips);
+             if (r.isInText())
+                 r.m_sectionWidth = length(std::max(twips, 0));
+         }},
         {u"paperh", pageEdge<&CVPageSetup::height>}, {u"pghsxn", pageEdge<&CVPageSetup::height>},
         {u"landscape", turnPage}, {u"lndscpsxn", turnPage},
         {u"headery", pageEdge<&CVPageSetup::headerTop>}, {u"footery", pageEdge<&CVPageSetup::footerBottom>},
@@ -492,9 +517,16 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"par", [](Reader& r, int) { r.endParagraph(); }},
         {u"page", [](Reader& r, int) { r.breakPage(); }}, {u"sect", [](Reader& r, int) { r.endSection(); }},
         {u"sbknone", [](Reader& r, int) { r.m_startsPage = false; r.balanceColumns(); }},
-        {u"sectd", [](Reader& r, int) { if (r.isInText()) r.m_columns = {}; }},
-        {u"cols", [](Reader& r, int n) { if (r.isInText()) r.m_columns.count = std::clamp(n, 1, 20); }},
-        {u"colsx", [](Reader& r, int n) { if (r.isInText()) r.m_columns.gap = std::clamp(n, 0, kTwipsPerInch * 4); }},
+        {u"sectd", [](Reader& r, int) {
+             if (!r.isInText())
+                 return;
+             r.m_section.columns = {};
+             r.m_sectionWidth = r.m_text.page.width;
+             moveEdge<&CVPageSetup::left, &CVTextSection::left>(r, r.m_paper.left);
+             moveEdge<&CVPageSetup::right, &CVTextSection::right>(r, r.m_paper.right);
+         }},
+        {u"cols", [](Reader& r, int n) { if (r.isInText()) r.m_section.columns.count = std::clamp(n, 1, 20); }},
+        {u"colsx", [](Reader& r, int n) { if (r.isInText()) r.m_section.columns.gap = std::clamp(n, 0, kTwipsPerInch * 4); }},
         {u"pard", [](Reader& r, int) {
              r.beginFormat();
              r.m_now.paragraph = {};
@@ -571,6 +603,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"trrh", [](Reader& r, int n) { r.m_row.height = length(n); }},
         {u"clvertalt", placeInCell<CVCellPlace::top>}, {u"clvertalc", placeInCell<CVCellPlace::middle>},
         {u"clvertalb", placeInCell<CVCellPlace::bottom>},
+        {u"cltxbtlr", turnCell<CVTextTurn::upwards>}, {u"cltxtbrl", turnCell<CVTextTurn::downwards>},
         {u"clvmgf", [](Reader& r, int) { r.m_cellLook.merged = CVTableCell::Merged::withBelow; }},
         {u"clvmrg", [](Reader& r, int) { r.m_cellLook.merged = CVTableCell::Merged::withAbove; }},
         {u"clmrg", [](Reader& r, int) { r.m_cellLook.goesOnFromLeft = true; }},

@@ -17,7 +17,7 @@ using Rows = std::span<const CVRichBlock>;
 struct RowPlaces {
     double left, share = 1;
 
-    RowPlaces(const CVRichBlock& row, const CVRichLook& look, CVHangingRoom::Strip edges, CVHangingRoom::Strip widest) {
+    RowPlaces(const CVRichBlock& row, const CVRichLook& look, CVStrip edges, CVStrip widest) {
         const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
         constexpr int kLine = 2; // for the last one, which viewers hide at the edge of a page
         const double width = pixels(row.cells.back().right - row.left);
@@ -47,7 +47,7 @@ const CVTableCell* continuationOf(Rows rows, size_t row, const CVTableCell& cell
 
 class TableSetter {
 public:
-    TableSetter(Rows rows, const CVRichLook& look, CVHangingRoom::Strip edges, CVHangingRoom& room)
+    TableSetter(Rows rows, const CVRichLook& look, CVStrip edges, CVHangingRoom& room)
         : m_rows(rows), m_look(look), m_edges(edges), m_room(room), m_heights(rows.size()) {}
 
     double set(double top, std::vector<Line>& lines) {
@@ -71,6 +71,8 @@ public:
             for (Line& line : set[content.row].cells[content.cell])
                 line.top += place == CVCellPlace::middle ? free / 2 : place == CVCellPlace::bottom ? free : 0;
             set[content.row].staysWithNext |= content.lastRow > content.row;
+            if (m_rows[content.lastRow].height < 0)
+                set[content.row].hidesText |= hideEnd(set[content.row].cells[content.cell], heightOf(content));
         }
         return top;
     }
@@ -81,6 +83,17 @@ private:
         size_t row, cell, lastRow;
         double height;
     };
+
+    // Of a text that needs more than the exact height of its rows. A line may stand a little over their edge.
+    static bool hideEnd(std::vector<Line>& lines, double height) {
+        constexpr double kMostOver = 0.3;
+        const auto isOver = [&](const Line& line) { return line.top + line.height * (1 - kMostOver) > height; };
+        const auto first = std::find_if(lines.begin() + (lines.empty() ? 0 : 1), lines.end(), isOver);
+        const bool hidesText = std::any_of(
+            first, lines.end(), [](const Line& line) { return !line.pieces.empty() || !line.cells.empty(); });
+        lines.erase(first, lines.end());
+        return hidesText;
+    }
 
     double pixels(int twips) const { return twips * m_look.pixelsPerInch / kTwipsPerInch; }
     double widthOf(const CVRichBlock& row) const { return pixels(row.cells.back().right - row.left); }
@@ -119,12 +132,58 @@ private:
         return row;
     }
 
+    // Its lines are as long as the row is high, or as they like where that is open.
+    double addTurned(Line& row, const CVRichBlock& block, const CVTableCell& cell, double left, double width) const {
+        CVRichLook look = m_look;
+        CVHangingRoom room(m_look, CVHangingRoom::Of::cell);
+        const double above = pixels(std::max(cell.paddingTop.value_or(0), cell.paddingLeft.value_or(block.cellGap)));
+        const double below =
+            pixels(std::max(cell.paddingBottom.value_or(0), cell.paddingRight.value_or(block.cellGap)));
+        double length = pixels(std::abs(block.height)) - above - below;
+        std::vector<Line> lines;
+        if (length <= 0) {
+            look.wraps = false;
+            cvSetBlocks(cell.blocks, look, {0, 1}, 0, lines, room);
+            length = cvWidthOf(lines) + 1;
+            lines.clear();
+        }
+        const double thickness = cvSetBlocks(cell.blocks, m_look, {0, length}, 0, lines, room);
+        const double free = std::max(width - thickness, 0.);
+        const double shift = cell.place == CVCellPlace::top ? 0 : cell.place == CVCellPlace::middle ? free / 2 : free;
+        row.cells.back().push_back(turned(lines, cell.turn, {left, above, left + width, above + length}, shift));
+        return above + length + below;
+    }
+
+    // Upwards, the first line is at the left; downwards, at the right.
+    struct Edges {
+        double left, top, right, bottom;
+    };
+    static Line turned(std::span<Line> lines, CVTextTurn turn, const Edges& edges, double shift) {
+        Line result{.height = edges.bottom, .startsParagraph = true};
+        const bool isUpwards = turn == CVTextTurn::upwards;
+        for (Line& line : lines)
+            for (CVRichPiece& piece : line.pieces) {
+                const double across = shift + line.top + piece.top;
+                piece.baseline -= piece.top;
+                piece.top = isUpwards ? edges.bottom - piece.x - piece.width : edges.top + piece.x;
+                piece.x = isUpwards ? edges.left + across : edges.right - across - piece.height;
+                std::swap(piece.width, piece.height);
+                piece.turn = turn;
+                result.pieces.push_back(std::move(piece));
+            }
+        return result;
+    }
+
     void addContent(Line& row, size_t number, const CVTableCell& cell, double left, double width) {
         const CVRichBlock& block = m_rows[number];
         const auto padding = [&](std::optional<int> own) { return pixels(own.value_or(block.cellGap)); };
+        const double paddingLeft = padding(cell.paddingLeft), inner = width - paddingLeft - padding(cell.paddingRight);
+        if (cell.turn != CVTextTurn::none) {
+            const double height = addTurned(row, block, cell, left + paddingLeft, inner);
+            return m_contents.push_back({number, row.cells.size() - 1, number, height});
+        }
         CVHangingRoom room(m_look, CVHangingRoom::Of::cell);
-        double y = cvSetBlocks(cell.blocks, m_look,
-                               {left + padding(cell.paddingLeft), left + width - padding(cell.paddingRight)},
+        double y = cvSetBlocks(cell.blocks, m_look, {left + paddingLeft, left + paddingLeft + inner},
                                pixels(cell.paddingTop.value_or(0) + cell.borderWidth), row.cells.back(), room);
         for (const CVHangingPicture& picture : room.pictures())
             y = std::max(y, picture.bottom);
@@ -155,7 +214,7 @@ private:
 
     const Rows m_rows;
     const CVRichLook& m_look;
-    const CVHangingRoom::Strip m_edges;
+    const CVStrip m_edges;
     CVHangingRoom& m_room;
     std::vector<double> m_heights; // of the rows
     std::vector<Content> m_contents;
@@ -163,7 +222,7 @@ private:
 
 } // namespace
 
-double cvSetRows(Rows rows, const CVRichLook& look, CVHangingRoom::Strip edges, double top, std::vector<Line>& lines,
+double cvSetRows(Rows rows, const CVRichLook& look, CVStrip edges, double top, std::vector<Line>& lines,
                  CVHangingRoom& room) {
     return TableSetter(rows, look, edges, room).set(top, lines);
 }

@@ -102,12 +102,11 @@ std::shared_ptr<CVRichLayout> rfLayOutRichText(RFInstance& instance, const RFGob
         auto layout = std::make_shared<CVRichLayout>(read(instance, content), look);
         last = {std::move(content), std::move(look), std::move(layout)};
     }
-    last.layout->joinPages();
     return last.layout;
 }
 
 int32_t rfRichTextHeight(RFInstance& instance, const RFGob& object, int row) {
-    int32_t height = isSwitchedOff(instance) ? 0 : rfLayOutRichText(instance, object, row)->height();
+    int32_t height = isSwitchedOff(instance) ? 0 : rfLayOutRichText(instance, object, row)->heightInOnePiece();
     if (height == 0 && !instance.units.isOnPaper()) // somebody may want to write in it
         height = CVRichLayout(CVRichText::ofPlainText(u" "), rfRichLook(instance, object, row)).height();
     return object.flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, object.GetHeight(instance, row))

@@ -8,8 +8,8 @@
 bool rfShowsRichText(const RFInstance&, const RFGob&);
 // The row counts from 0. When a line shows several rows, it is the first of them.
 CVRichText rfRichTextOf(RFInstance&, const RFGob&, int row);
-// In the object's width and in one piece. The last layout of each object is kept, because it is needed several times in
-// succession.
+// In the object's width, as it was last broken over pages. The last layout of each object is kept, because it is needed
+// several times in succession.
 std::shared_ptr<CVRichLayout> rfLayOutRichText(RFInstance&, const RFGob&, int row);
 // What the text needs, or the object's own height if that is its least.
 int32_t rfRichTextHeight(RFInstance&, const RFGob&, int row);

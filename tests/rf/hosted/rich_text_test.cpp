@@ -300,6 +300,12 @@ TEST(Letters, RunOverPagesWhoseNumbersGoOn) {
     EXPECT_THAT(pages[3], HasSubstr("7.00 is due"));
 }
 
+TEST(Letters, HaveAsManyPagesAsTheyNeed) {
+    const std::vector<std::string> pages = pdfPages(HostedReport(letter({}, numberedLines(6500))));
+    ASSERT_GT(pages.size(), 202u); // of two letters
+    expectEachLineOnce({pages.begin(), pages.begin() + std::ptrdiff_t(pages.size() / 2)}, 6500);
+}
+
 TEST(Letters, CountTheirOwnPagesWhereAWordProcessorDoes) {
     std::u16string text = letter({}, "\\page two");
     text.insert(text.find(u"To "), uR"(Sheet {\field{\*\fldinst { PAGE }}{\fldrslt 9}} of )"
@@ -587,6 +593,7 @@ TEST(Letters, HaveThePaperOfTheirFileUnlessTheReportNamesOne) {
         {"\\paperw16838\\paperh11906\\landscape", "", "841 x 595"},
         {"\\paperw12240\\paperh15840", "", "612 x 792"},
         {"\\paperw12240\\paperh15840", "print.paper.size=9", "595 x 841"},
+        {"\\paperw6120\\paperh7920", "", "306 x 396"}, // a card, whose size has no name
     };
     for (const auto& [paper, setting, size] : cases) {
         const Folder folder;

@@ -12,6 +12,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <atomic>
 
 namespace {
 
@@ -173,8 +174,15 @@ const std::u16string& RFBand::text() const {
 }
 
 void RFBand::setText(std::u16string text) {
+    static std::atomic<int64_t> texts = 0;
     instance.display->finishWriting(); // or it would replace the new text later
     m_text = std::move(text);
+    m_textNumber = ++texts;
+}
+
+int64_t RFBand::textNumber() const {
+    instance.display->finishWriting();
+    return m_textNumber;
 }
 
 void RFBand::AppendGob(std::unique_ptr<RFGob> gob) {

@@ -34,6 +34,8 @@ public:
     // The text of the band in the rich-text style, with what the user has typed there so far.
     const std::u16string& text() const;
     void setText(std::u16string text);
+    // Another one for each text that any band was given. A letter may be too long to be compared for each page.
+    int64_t textNumber() const;
 
     const RFBandKind kind;
     RFInstance& instance;
@@ -50,6 +52,7 @@ public:
 
 private:
     std::u16string m_text;
+    int64_t m_textNumber = 0;
 };
 
 // What a group's statement says about its bands.

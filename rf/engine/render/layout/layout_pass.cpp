@@ -406,6 +406,8 @@ int32_t RFLayoutPass::heightOfLongTexts(const RFBand& band, int row, int32_t hei
     int32_t tallest = 0;
     if (height == limited(height))
         return tallest;
+    if (rfIsLetterBand(band))
+        return kTallestBand;
     for (const auto& object : band.objects)
         if (object->flags.has(RFObjectFlag::heightAutosize) && !rfAsNestedReport(object.get()) &&
             rfIsVisibleInLine(m_instance, *object, row))

@@ -11,6 +11,7 @@
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/layout/field_switches.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/letter_fields.h"
 #include "rf/engine/render/layout/letter_words.h"
 #include "rf/engine/render/layout/live_fields.h"
 #include "rf/engine/render/paint/marks/letter_bars.h"
@@ -27,6 +28,7 @@
 #include "runtime/text/text.h"
 #include "runtime/text/written_language.h"
 
+#include <map>
 #include <set>
 
 namespace {
@@ -36,8 +38,9 @@ constexpr double kUsualLineInches = 6.5;
 // The RTF texts of the bands are read once and kept here.
 struct ReadTexts {
     struct Entry {
-        std::u16string source;
+        int64_t number = 0; // of the band's text
         CVRichText text;
+        std::vector<const CVRichRun*> fields = {};  // in the text
         std::optional<CVRichText> onFirstPage = {}; // if the first page has another text
         bool isChecked = false;                     // for what the letters will not say
     };
@@ -68,12 +71,17 @@ void warnOfBareNames(RFInstance& instance, std::u16string_view text) {
 
 ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
     ReadTexts::Entry& entry = instance.states.of<ReadTexts>().byBand[&band];
-    if (cvIsSameRtf(entry.source, band.text()))
+    if (entry.number == band.textNumber())
         return entry;
     const CVRtfUse use = band.kind == RFBandKind::header   ? CVRtfUse::showAsHeader
                          : band.kind == RFBandKind::footer ? CVRtfUse::showAsFooter
                                                            : CVRtfUse::show;
-    entry = {band.text(), cvReadRtf(band.text(), CVRtfPart::body, use)};
+    entry = {.number = band.textNumber(), .text = cvReadRtf(band.text(), CVRtfPart::body, use)};
+    cvForEachParagraph(std::as_const(entry.text.blocks), [&](const CVParagraph& paragraph) {
+        for (const CVRichRun& run : paragraph.runs)
+            if (!run.field.empty())
+                entry.fields.push_back(&run);
+    });
     if (entry.text.page.isFirstOther && band.kind != RFBandKind::detail)
         entry.onFirstPage =
             cvReadRtf(band.text(), band.kind == RFBandKind::header ? CVRtfPart::firstHeader : CVRtfPart::firstFooter);
@@ -84,23 +92,6 @@ const CVRichText& textOf(RFInstance& instance, const RFBand& band) {
     return readTextOf(instance, band).text;
 }
 
-// Finds a field by its own name or that of its column.
-const RFDataGob* fieldNamed(const RFInstance& instance, std::u16string_view name) {
-    const RFColumnTable& table = *instance.columns;
-    if (const RFGob* object = instance.report->FindObjectByName(ShrLower(name)); object && rfIsInputField(*object))
-        return static_cast<const RFDataGob*>(object);
-    const int column = table.numberOf(name);
-    return column ? table.columns[size_t(column)].object : nullptr;
-}
-
-std::u16string withLineEnds(std::u16string_view text, char16_t lineEnd) {
-    std::u16string result;
-    for (size_t i = 0; i < text.size(); ++i)
-        if (!text.substr(i).starts_with(u"\r\n"))
-            result += text[i] == u'\r' || text[i] == u'\n' ? lineEnd : text[i];
-    return result;
-}
-
 void warnOfUnknownFields(RFInstance& instance, CVRichText text) {
     text.fillFields([&](const CVRichRun& run) {
         const bool isLive = run.field.starts_with(kCVLiveField);
@@ -108,7 +99,7 @@ void warnOfUnknownFields(RFInstance& instance, CVRichText text) {
         for (const std::u16string& name : rule     ? rule->fieldNames()
                                           : isLive ? std::vector<std::u16string>()
                                                    : std::vector{run.field})
-            if (!fieldNamed(instance, name) && instance.columns->numberOf(name) == 0)
+            if (!rfLetterFieldNamed(instance, name) && instance.columns->numberOf(name) == 0)
                 noteDoubt(instance, u"The letter has a field \"" + name +
                                         u"\", but the report has no column or object of that name.");
         return CVRichText::FieldValue();
@@ -144,107 +135,9 @@ const ReadTexts::Entry& checkedTextOf(RFInstance& instance, const RFBand& band) 
     noteDoubts(instance, entry.text);
     if (entry.onFirstPage)
         noteDoubts(instance, *entry.onFirstPage);
+    for (const auto& part : entry.text.sectionParts)
+        noteDoubts(instance, part->text);
     return entry;
-}
-
-// The column that a field shows; 0 for none.
-int columnOf(const RFInstance& instance, std::u16string_view name) {
-    const RFDataGob* field = fieldNamed(instance, name);
-    return !field                                ? instance.columns->numberOf(name)
-           : field->kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(field)->column
-                                                 : 0;
-}
-
-// Of a column or computed field, before any format.
-RFValue plainValueOf(RFInstance& instance, std::u16string_view name, int row) {
-    const RFDataGob* field = fieldNamed(instance, name);
-    if (field && field->kind == RFObjectKind::compute)
-        return rfExprEvaluate(*static_cast<const RFComputeGob*>(field)->expression, {instance, *instance.columns, row});
-    const int column = columnOf(instance, name);
-    return column > 0 ? RFValue(instance.columns->primary.item(row, column)) : RFValue();
-}
-
-// Reads what a rule compares with as people here write it, or else as in the letter's language or a database.
-bool isMeantBy(RFInstance& instance, std::u16string_view name, std::u16string_view text, int language, int row) {
-    const RFValue value = plainValueOf(instance, name, row);
-    if (value.isNull())
-        return text.empty();
-    if (rfIsText(value.type()))
-        return ShrWithoutPadding(value.view().text) == ShrWithoutPadding(text);
-    std::optional<RFValue> meant = ShrParseValue(text, value.type(), instance.formats.region());
-    if (!meant && language != 0)
-        meant = ShrParseValue(text, value.type(), *ShrRegion::named(ShrFromUtf8(shrLanguageOfNumber(language))));
-    if (!meant)
-        meant = RFValue::parse(text, value.type());
-    return meant && rfCompareValues(*meant, value) == 0;
-}
-
-// Databases fill some columns with blanks to the last place, which would be a gap in the letter.
-bool isPadded(const RFInstance& instance, std::u16string_view name, int row) {
-    const int column = columnOf(instance, name);
-    const RFValueView item = instance.columns->primary.item(row, column);
-    return !item.isNull() && rfIsText(item.type) && item.text.ends_with(u' ') &&
-           int64_t(item.text.size()) + 1 >= instance.columns->columns[size_t(column)].length;
-}
-
-CVRichText::FieldValue shownValueOf(RFInstance& instance, const CVRichRun& field, int row);
-
-std::u16string answerOf(RFInstance& instance, const CVMergeRule& rule, int language, int row) {
-    return rule.answer(
-        {.text =
-             [&](const CVMergeField& field) {
-                 return shownValueOf(instance, {.field = field.name, .switches = field.switches, .language = language},
-                                     row)
-                     .text;
-             },
-         .isMeantBy = [&](const CVMergeField& field,
-                          std::u16string_view text) { return isMeantBy(instance, field.name, text, language, row); }});
-}
-
-// The value of an input field, which may also name a column of the table that has no object.
-CVRichText::FieldValue valueOf(RFInstance& instance, std::u16string_view name, int row) {
-    if (instance.report->settings.richText.showsInputFieldNames && !instance.units.isOnPaper())
-        return {std::u16string(name)};
-    RFShownText shown;
-    const RFDataGob* field = fieldNamed(instance, name);
-    if (!field) {
-        const int column = instance.columns->numberOf(name);
-        if (const RFValueView item = instance.columns->primary.item(row, column); !item.isNull())
-            instance.formats.format({}, item, shown.text);
-        return {withLineEnds(shown.text, u' ')};
-    }
-    std::u16string text;
-    if (instance.columns->primary.isRow(row) && rfIsVisible(instance, *field, row))
-        text = rfShowsRichText(instance, *field) ? rfRichTextOf(instance, *field, row).plainText()
-                                                 : field->GetText(instance, row, shown);
-    const bool isBlank = text.find_first_not_of(u' ') == text.npos;
-    return {withLineEnds(text, field->options.has(RFDataOption::multiline) ? u'\n' : u' '),
-            isBlank && field->options.has(RFDataOption::lineRemove),
-            shown.formatColor ? std::optional(shown.formatColor) : std::nullopt};
-}
-
-CVRichText::FieldValue shownValueOf(RFInstance& instance, const CVRichRun& field, int row) {
-    const std::u16string& name = field.field;
-    if (const auto rule = name.starts_with(kCVLiveField) ? CVMergeRule::read(name.substr(1)) : std::nullopt)
-        return {answerOf(instance, *rule, field.language, row)};
-    if (name.starts_with(kCVLiveField))
-        return {rfLiveFieldText(instance, field, row)};
-    CVRichText::FieldValue value = valueOf(instance, name, row);
-    if (isPadded(instance, name, row))
-        value.text = ShrWithoutPadding(value.text);
-    if (!field.switches.empty())
-        value.text = rfAsSwitchesWant(instance, field.switches, field.language,
-                                      plainValueOf(instance, name, row).view(), value.text);
-    return value;
-}
-
-CVRichLook::FieldRoom roomOf(RFInstance& instance, std::u16string_view name, int row) {
-    const RFDataGob* field = fieldNamed(instance, name);
-    if (!field || field->flags.has(RFObjectFlag::widthAutosize) || field->options.has(RFDataOption::multiline))
-        return {};
-    const int32_t side = rfInstanceEvalInteger(instance, row, field->alignment);
-    return {instance.units.toPixelsX(rfInstanceEvalInteger(instance, row, field->width)),
-            CVAlignment(side == RFAlignment::right || side == RFAlignment::center ? side : RFAlignment::left)};
 }
 
 // The margins of a letter are whole units of the report. Lines and pages are as long as in the document all the same,
@@ -261,7 +154,7 @@ CVRichLook lookOf(RFInstance& instance, int row) {
     const RFRichTextSettings& settings = instance.report->settings.richText;
     const RFView& view = instance.view;
     CVRichLook look = rfRichLook(instance);
-    look.roomOf = [&instance, row](std::u16string_view name) { return roomOf(instance, name, row); };
+    look.roomOf = [&instance, row](std::u16string_view name) { return rfLetterFieldRoom(instance, name, row); };
     look.width = view.width - (instance.units.isOnPaper() ? view.marginLeft : 2 * kLetterRim);
     if (look.width < 1)
         look.width = rfUsualLetterWidth(instance) - 2 * kLetterRim;
@@ -308,9 +201,21 @@ bool loadInitialFile(RFRowframe& report) {
     return true;
 }
 
+bool isPartOf(const RFBand& band, const CVSectionPart& part) {
+    return part.text.part == (band.kind == RFBandKind::header ? CVRichPart::header : CVRichPart::footer);
+}
+
+RFUnits unitsOfTwips(const RFInstance& instance) {
+    RFUnits units = instance.units;
+    units.isPrinting = true;
+    units.zoom = 0;
+    units.printerX = units.printerY = kTwipsPerInch;
+    return units;
+}
+
 // A report that names no paper takes that of its RTF document.
 void takePaper(RFRowframe& report) {
-    constexpr int kLandscape = 1;
+    constexpr int kLandscape = 1, kInReportUnits = 255;
     RFPrintSettings& print = report.settings.print;
     const CVPageSetup& page = textOf(report.instance, *report.detail).page;
     const int width = page.width.value_or(0), height = page.height.value_or(0);
@@ -318,6 +223,13 @@ void takePaper(RFRowframe& report) {
         return;
     print.paperSize = int16_t(cvPaperCode({width, height}, kTwipsPerInch));
     print.orientation = page.isLandscape || width > height ? kLandscape : 0;
+    if (print.paperSize != 0 || width == 0 || height == 0)
+        return;
+    const RFUnits units = unitsOfTwips(report.instance);
+    print.paperSize = kInReportUnits;
+    print.orientation = 0;
+    print.customPageWidth = units.fromPixelsX(width);
+    print.customPageLength = units.fromPixelsY(height);
 }
 
 // A report without margins takes those of its RTF document. In a document, the header has a distance of its own from
@@ -325,17 +237,18 @@ void takePaper(RFRowframe& report) {
 void takeMargins(RFRowframe& report, bool isFile) {
     constexpr int kUsual = kTwipsPerInch; // what word processors take for a side that a document leaves open
     RFPrintSettings& print = report.settings.print;
-    const CVPageSetup& page = textOf(report.instance, *report.detail).page;
+    const CVRichText& text = textOf(report.instance, *report.detail);
+    const CVPageSetup& page = text.page;
     if (!(isFile || page.hasMargins()) || print.marginLeft != 0 || print.marginRight != 0 || print.marginTop != 0 ||
         print.marginBottom != 0)
         return;
-    RFUnits units = report.instance.units;
-    units.isPrinting = true;
-    units.zoom = 0;
-    units.printerX = units.printerY = kTwipsPerInch;
+    const RFUnits units = unitsOfTwips(report.instance);
     const auto marginWith = [&](RFBand& band, int margin, int edge) {
-        if (band.text().empty() || edge >= margin)
-            return units.fromPixelsY(band.text().empty() ? margin : edge);
+        const bool isEmpty = band.text().empty() && std::ranges::none_of(text.sectionParts, [&](const auto& part) {
+                                 return isPartOf(band, *part);
+                             });
+        if (isEmpty || edge >= margin)
+            return units.fromPixelsY(isEmpty ? margin : edge);
         band.height = std::max(band.height, units.fromPixelsY(margin - edge));
         return units.fromPixelsY(edge);
     };
@@ -346,14 +259,14 @@ void takeMargins(RFRowframe& report, bool isFile) {
 }
 
 void fillFor(RFInstance& instance, CVRichText& text, int row) {
-    text.fillFields([&](const CVRichRun& field) { return shownValueOf(instance, field, row); });
+    text.fillFields([&](const CVRichRun& field) { return rfLetterFieldValue(instance, field, row); });
 }
 
-std::unique_ptr<CVRichLayout> filled(RFInstance& instance, CVRichText text, int row) {
+std::shared_ptr<CVRichLayout> filled(RFInstance& instance, CVRichText text, int row) {
     fillFor(instance, text, row);
     if (const RFMarks& marks = rfRendererOf(instance).marks; marks.rowOfWords == row && !instance.units.isOnPaper())
         rfMarkWords(text, marks.words);
-    return std::make_unique<CVRichLayout>(std::move(text), lookOf(instance, row));
+    return std::make_shared<CVRichLayout>(std::move(text), lookOf(instance, row));
 }
 
 // What a header or footer lets hang into the pages, from the top of their text.
@@ -370,6 +283,88 @@ void append(std::vector<CVHangingPicture>& pictures, const std::vector<CVHanging
     pictures.insert(pictures.end(), others.begin(), others.end());
 }
 
+// Where sections have headers and footers of their own.
+struct PagesOfLetters {
+    std::unordered_map<int, std::vector<CVLetterPage>> byRow;
+};
+
+CVLetterPage pageNow(const RFInstance& instance, int row) {
+    const auto number = size_t(rfPageOfLetter(instance, row)) - 1;
+    const auto* known = instance.states.find<PagesOfLetters>();
+    const auto pages = known ? known->byRow.find(row) : decltype(known->byRow.end())();
+    return known && pages != known->byRow.end() && number < pages->second.size() ? pages->second[number]
+                                                                                 : CVLetterPage{0, number == 0};
+}
+
+// What a page has of a header or footer: that of its section, or of one before it.
+const CVRichText& textOn(RFInstance& instance, const RFBand& band, const CVLetterPage& page) {
+    const auto& parts = textOf(instance, *instance.report->detail).sectionParts;
+    const auto last = [&](bool isOfFirstPage) {
+        return std::find_if(parts.rbegin(), parts.rend(), [&](const auto& part) {
+            return isPartOf(band, *part) && part->isOfFirstPage == isOfFirstPage &&
+                   (isOfFirstPage ? part->section == page.section : part->section <= page.section);
+        });
+    };
+    if (const auto first = last(true); page.isFirst && first != parts.rend())
+        return (*first)->text;
+    if (const auto other = last(false); other != parts.rend())
+        return (*other)->text;
+    const ReadTexts::Entry& own = readTextOf(instance, band);
+    return page.isFirst && page.section == 0 && own.onFirstPage ? *own.onFirstPage : own.text;
+}
+
+// All pages have room for the highest header of a section.
+int heightOnPages(RFInstance& instance, const RFBand& band, int row) {
+    int height = filled(instance, textOf(instance, band), row)->height();
+    for (const auto& part : textOf(instance, *instance.report->detail).sectionParts)
+        if (isPartOf(band, *part))
+            height = std::max(height, filled(instance, part->text, row)->height());
+    return height;
+}
+
+// Each page of a letter shows a part of the same lines.
+struct LastLetter {
+    struct Field {
+        CVRichText::FieldValue value;
+        CVRichLook::FieldRoom room;
+
+        bool operator==(const Field&) const = default;
+    };
+    struct Reason {
+        int row = -1;
+        int64_t text = 0;
+        std::vector<Field> fields = {};
+        int width = 0, roomOnFirst = 0, pageHeight = 0;
+        double pixelsPerInch = 0, topOnSheet = 0;
+        std::vector<CVHangingPicture> onFirstPage = {}, onSecondPage = {};
+
+        bool operator==(const Reason&) const = default;
+    } reason;
+    std::shared_ptr<CVRichLayout> text;
+};
+
+std::shared_ptr<CVRichLayout> lettersLines(RFInstance& instance, const CVRichLook& look, LastLetter::Reason reason) {
+    const ReadTexts::Entry& read = readTextOf(instance, *instance.report->detail);
+    reason.text = read.number;
+    for (const CVRichRun* field : read.fields)
+        reason.fields.push_back(
+            {rfLetterFieldValue(instance, *field, reason.row), rfLetterFieldRoom(instance, field->field, reason.row)});
+    auto& last = instance.states.of<LastLetter>();
+    if (last.text && last.reason == reason)
+        return last.text;
+    CVRichText text = read.text;
+    text.fillFields([&, next = size_t(0)](const CVRichRun&) mutable { return reason.fields[next++].value; });
+    auto lines = std::make_shared<CVRichLayout>(std::move(text), look);
+    if (reason.pageHeight > 0)
+        lines->breakOverPages(reason.roomOnFirst, reason.pageHeight);
+    if (lines->hidesText())
+        noteDoubt(instance,
+                  u"The letter has a row of a table that is too low for its text, whose end is not seen. Make "
+                  u"it higher.");
+    last = {std::move(reason), lines};
+    return lines;
+}
+
 // A detail on paper. Its lines go around what hangs there from header and footer. On its first page, the letter begins
 // lower when that page has a taller header than the others.
 RFLetter onPages(RFInstance& instance, int row) {
@@ -379,31 +374,42 @@ RFLetter onPages(RFInstance& instance, int row) {
     RFLetter letter;
     CVRichLook look = lookOf(instance, row);
     if (report.settings.richText.hasHeaderFooter) {
-        const int32_t end = pageHeight + rfBandHeightInPixels(instance, footer);
-        const auto below = [&](const CVRichText& text) {
-            const auto laidOut = filled(instance, text, row);
-            return hangingInto(*laidOut, end - laidOut->height());
-        };
-        const ReadTexts::Entry &headers = readTextOf(instance, header), &footers = readTextOf(instance, footer);
-        look.onOtherPages = hangingInto(*filled(instance, headers.text, row), -headerHeight);
-        look.onFirstPage = look.onOtherPages;
-        if (headers.onFirstPage) {
+        if (const ReadTexts::Entry& headers = readTextOf(instance, header); headers.onFirstPage) {
             letter.headerOfFirstPage = filled(instance, *headers.onFirstPage, row);
             letter.corner.y = std::max(0, letter.headerOfFirstPage->height() - headerHeight);
-            look.onFirstPage =
-                hangingInto(*letter.headerOfFirstPage, -std::max(headerHeight, letter.headerOfFirstPage->height()));
         }
-        append(look.onOtherPages, below(footers.text));
-        append(look.onFirstPage, below(footers.onFirstPage ? *footers.onFirstPage : footers.text));
+        const int32_t end = pageHeight + rfBandHeightInPixels(instance, footer);
+        std::map<std::pair<int, bool>, std::vector<CVHangingPicture>> known;
+        look.hangingOn = [=, &instance, &header, &footer](const CVLetterPage& page) mutable {
+            const auto [place, isNew] = known.try_emplace({page.section, page.isFirst});
+            if (!isNew)
+                return place->second;
+            const bool isFirst = page == CVLetterPage{0, true};
+            const auto above = filled(instance, textOn(instance, header, page), row);
+            const auto below = filled(instance, textOn(instance, footer, page), row);
+            place->second = hangingInto(*above, -(isFirst ? std::max(headerHeight, above->height()) : headerHeight));
+            append(place->second, hangingInto(*below, end - below->height()));
+            return place->second;
+        };
     }
     look.topOnSheet = instance.view.marginTop + headerHeight;
-    const CVPageSetup& page = textOf(instance, *report.detail).page;
+    const CVRichText& text = textOf(instance, *report.detail);
+    const CVPageSetup& page = text.page;
     look.spareHeight = exactLength(page.height, page.top, page.bottom, pageHeight, look.pixelsPerInch) - pageHeight;
-    CVRichText text = textOf(instance, *report.detail);
-    fillFor(instance, text, row);
-    letter.text = std::make_unique<CVRichLayout>(std::move(text), look);
-    if (pageHeight > 0)
-        letter.text->breakOverPages(std::max(pageHeight - letter.corner.y, 1), pageHeight);
+    const auto hangingOn = [&](const CVLetterPage& one) {
+        return look.hangingOn ? look.hangingOn(one) : std::vector<CVHangingPicture>();
+    };
+    letter.text = lettersLines(instance, look,
+                               {.row = row,
+                                .width = look.width,
+                                .roomOnFirst = std::max(pageHeight - letter.corner.y, 1),
+                                .pageHeight = pageHeight,
+                                .pixelsPerInch = look.pixelsPerInch,
+                                .topOnSheet = *look.topOnSheet,
+                                .onFirstPage = hangingOn({0, true}),
+                                .onSecondPage = hangingOn({0, false})});
+    if (!text.sectionParts.empty())
+        instance.states.of<PagesOfLetters>().byRow[row] = letter.text->pages();
     return letter;
 }
 
@@ -411,7 +417,7 @@ bool dependsOnColumns(RFInstance& instance, const RFBand& band) {
     bool isSo = false;
     CVRichText(textOf(instance, band)).fillFields([&](const CVRichRun& run) {
         const std::u16string& name = run.field;
-        const RFDataGob* field = fieldNamed(instance, name);
+        const RFDataGob* field = rfLetterFieldNamed(instance, name);
         isSo |= field ? field->kind == RFObjectKind::column ||
                             field->options.hasAny({RFDataOption::multiline, RFDataOption::lineRemove})
                       : !name.starts_with(kCVLiveField) || CVMergeRule::read(name.substr(1)).has_value();
@@ -469,17 +475,17 @@ RFLetter rfLayOutLetter(RFInstance& instance, const RFBand& band, int row) {
     const RFRowPass pass(*instance.columns);
     const bool isDetail = band.kind == RFBandKind::detail;
     if (!isDetail && !instance.report->settings.richText.hasHeaderFooter)
-        return {std::make_unique<CVRichLayout>(CVRichText(), lookOf(instance, row)), {}};
+        return {std::make_shared<CVRichLayout>(CVRichText(), lookOf(instance, row)), {}};
     const ReadTexts::Entry& read = checkedTextOf(instance, band);
+    if (instance.units.isOnPaper())
+        return isDetail ? onPages(instance, row)
+                        : RFLetter{filled(instance, textOn(instance, band, pageNow(instance, row)), row)};
     const auto* written = instance.states.find<RFLetterInHand>();
-    const bool isOther = read.onFirstPage && rfPageOfLetter(instance, row) == 1 &&
-                         (instance.units.isOnPaper() || !written || written->furtherPages != &band);
-    if (isDetail && instance.units.isOnPaper())
-        return onPages(instance, row);
+    const bool isOther =
+        read.onFirstPage && rfPageOfLetter(instance, row) == 1 && (!written || written->furtherPages != &band);
     RFLetter letter{filled(instance, isOther ? *read.onFirstPage : read.text, row)};
-    if (!instance.units.isOnPaper())
-        letter.corner = {kLetterRim, (band.kind == RFBandKind::header ? rfLetterBarsHeight(band) : 0) +
-                                         (letter.text->height() > 0 ? kLetterRim : 0)};
+    letter.corner = {kLetterRim, (band.kind == RFBandKind::header ? rfLetterBarsHeight(band) : 0) +
+                                     (letter.text->height() > 0 ? kLetterRim : 0)};
     return letter;
 }
 
@@ -489,7 +495,7 @@ int32_t rfLetterBandHeight(RFInstance& instance, const RFBand& band, int row) {
     const auto bottomIn = [&](int shown) {
         // a taller header of the first page takes its additional height from the detail
         if (isHeaderOnPaper && hasHeaderFooter)
-            return filled(instance, textOf(instance, band), shown)->height();
+            return heightOnPages(instance, band, shown);
         const RFLetter letter = rfLayOutLetter(instance, band, shown);
         int height = letter.text->height();
         if (!instance.units.isOnPaper()) // where nothing hangs into the next band
@@ -533,7 +539,7 @@ std::optional<RFFieldPlace> rfInputFieldPlace(RFInstance& instance, const RFGob&
     std::optional<RFFieldPlace> found;
     const CVRichRun* run = nullptr;
     for (const CVRichLayout::FieldPlace& place : letter.text->fieldPlaces()) {
-        if (run ? place.run != run : fieldNamed(instance, place.name) != &field)
+        if (run ? place.run != run : rfLetterFieldNamed(instance, place.name) != &field)
             continue;
         CVRect rect = place.rect.moved(letter.corner.x, letter.corner.y);
         rect.right = std::max(rect.right, rect.left + rect.height()); // an empty field must have a width to be clicked

@@ -28,9 +28,9 @@ std::u16string rfTakeLetterDoubts(RFInstance&);
 
 // The text of a band with the values of a row; on paper a detail is broken over its pages.
 struct RFLetter {
-    std::unique_ptr<CVRichLayout> text;
+    std::shared_ptr<CVRichLayout> text;
     CVPoint corner = {};                                  // in the band
-    std::unique_ptr<CVRichLayout> headerOfFirstPage = {}; // only for a detail on paper; ends above `corner`
+    std::shared_ptr<CVRichLayout> headerOfFirstPage = {}; // only for a detail on paper; ends above `corner`
 };
 RFLetter rfLayOutLetter(RFInstance&, const RFBand&, int row);
 int32_t rfLetterBandHeight(RFInstance&, const RFBand&, int row);

@@ -86,6 +86,8 @@ std::shared_ptr<CVRichLayout> rfRichTextOverPages(RFInstance& instance, const RF
     std::shared_ptr<CVRichLayout> text = rfLayOutRichText(instance, object, row);
     if (top >= 0)
         text->breakOverPages(pageHeight - top % pageHeight, pageHeight);
+    else
+        text->joinPages();
     return text;
 }
 
