@@ -28,6 +28,7 @@
 #include <future>
 #include <mutex>
 #include <ranges>
+#include <unordered_set>
 #include <utility>
 
 namespace {
@@ -208,6 +209,20 @@ void addConflicts(RFRowframe& report, std::vector<RFRefusedRow>& refused) {
         }
 }
 
+// What the database has refused can be taken back. When nothing could be saved, that is all that waits.
+void bringChangesBack(RFRowframe& report, const Answer& answer) {
+    std::unordered_set<int32_t> unsaved;
+    for (const RFRefusedRow& row : answer.refused)
+        unsaved.insert(row.id);
+    if (!answer.failure.empty())
+        for (const RFDataBuffer* rows : report.instance.columns->buffers())
+            for (int index = 0; index < rows->rowCount(); ++index)
+                if (rows->row(index).isUnsaved())
+                    unsaved.insert(rows->row(index).id);
+    for (const RFColumnTable* shown : report.instance.columns->rows().reports())
+        shown->instance.states.of<RFUserChanges>().bringBack(unsaved);
+}
+
 void takeAnswer(RFRowframe& report) {
     WindowSaves& saves = report.instance.states.of<WindowSaves>();
     Answer answer = saves.running.get();
@@ -216,6 +231,7 @@ void takeAnswer(RFRowframe& report) {
         rfTakeAnswer(report, answer.changes);
     addConflicts(report, answer.refused);
     forgetEmptyRows(report);
+    bringChangesBack(report, answer);
     tellHost(report, answer);
     if (hear)
         hear(answer);
@@ -265,12 +281,12 @@ void rfPrepareToSave(RFRowframe& report) {
 void rfSaveBehind(RFRowframe& report, RFHearSaved hear) {
     RFRowframe& owner = report.rowOwner();
     WindowSaves& saves = owner.instance.states.of<WindowSaves>();
-    const auto forgetChanges = [&] { // nobody can take back what may be saved by now, or is about to be
+    const auto setChangesAside = [&] {
         for (const RFColumnTable* shown : owner.instance.columns->rows().reports())
-            shown->instance.states.of<RFUserChanges>().forgetSaved({});
+            shown->instance.states.of<RFUserChanges>().setAside();
     };
     if (saves.running.valid()) {
-        forgetChanges();
+        setChangesAside();
         saves.next = std::move(hear);
         return;
     }
@@ -283,7 +299,7 @@ void rfSaveBehind(RFRowframe& report, RFHearSaved hear) {
     Bytes changes = owner.GetChangeBlob(rows);
     if (rows == 0)
         return hear({});
-    forgetChanges();
+    setChangesAside();
     saves.hear = std::move(hear);
     saves.running = std::async(
         std::launch::async, [copy = saves.copy, changes = std::move(changes), window = RFInstanceRef(owner.instance)] {

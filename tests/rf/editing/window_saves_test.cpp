@@ -356,6 +356,20 @@ TEST_P(WindowSaves, SayInPlainWordsWhatTheDatabaseRefuses) {
                                                        "Another record has the same price_id."));
 }
 
+TEST_P(WindowSaves, LetPeopleTakeBackWhatWasRefused) {
+    fill(1, 2, u"first");
+    fill(2, 2, u"three"); // another row has it
+    save();
+    EXPECT_EQ(stored(), "1|first|x\n2|two|x\n3|three|x\n");
+    fill(3, 3, u"later");
+    form->press("Tab, Ctrl+Z, Ctrl+Z");
+    EXPECT_EQ(form->item(3, 3) + form->item(2, 2) + form->item(1, 2), "xtwofirst");
+    form->press("Ctrl+Z");
+    EXPECT_EQ(form->item(1, 2), "first");
+    save();
+    EXPECT_EQ(changed(), 0);
+}
+
 // Tab behind the last field has begun it, and nobody has filled it.
 TEST_P(WindowSaves, TakeNoEmptyRowForADeletedOne) {
     if (line)

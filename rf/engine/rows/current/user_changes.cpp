@@ -447,7 +447,7 @@ void RFUserChanges::Change::rename(const std::unordered_map<int32_t, int32_t>& n
 }
 
 void RFUserChanges::rowsHaveNewIds(const std::unordered_map<int32_t, int32_t>& newIds) {
-    for (std::vector<Change>* changes : {&m_changes, &m_takenBack})
+    for (std::vector<Change>* changes : {&m_changes, &m_takenBack, &m_beingSaved})
         for (Change& change : *changes)
             change.rename(newIds);
 }
@@ -468,6 +468,28 @@ void RFUserChanges::forgetSaved(const std::unordered_set<int32_t>& unsavedRows) 
         const bool isDeedLeft = change.deed.isUnsaved && change.deed.isUnsaved(unsavedRows);
         return change.items.empty() && change.newRows.empty() && !isDeedLeft;
     });
+}
+
+void RFUserChanges::setAside() {
+    settle();
+    m_takenBack.clear();
+    std::ranges::move(m_changes, std::back_inserter(m_beingSaved));
+    m_changes.clear();
+}
+
+void RFUserChanges::bringBack(const std::unordered_set<int32_t>& unsavedRows) {
+    if (m_beingSaved.empty())
+        return;
+    std::vector<Change> since = std::exchange(m_changes, std::exchange(m_beingSaved, {}));
+    std::vector<Change> takenBack = std::exchange(m_takenBack, {});
+    const bool isChoosing = m_isChoosing;
+    forgetSaved(unsavedRows);
+    m_isChoosing = isChoosing;
+    m_choiceBegin += m_changes.size();
+    m_wordBegin += m_changes.size();
+    m_countAtNote += m_countAtNote > 0 ? m_changes.size() : 0;
+    std::ranges::move(since, std::back_inserter(m_changes));
+    m_takenBack = std::move(takenBack);
 }
 
 bool RFUserChanges::takeBackLast(RFInstance& instance, GoesOn goesOn) {

@@ -87,6 +87,10 @@ public:
     bool endBlock();
     void rowsHaveNewIds(const std::unordered_map<int32_t, int32_t>& newIds); // by the ids that they had
     void forgetSaved(const std::unordered_set<int32_t>& unsavedRows);
+    // While rows are on their way to a database, nobody can take back what may be saved by now. What was refused can be
+    // taken back again.
+    void setAside();
+    void bringBack(const std::unordered_set<int32_t>& unsavedRows);
 
     bool areNone() const { return m_changes.empty(); }
     bool isLastOf(int32_t rowId) const; // whether that row was changed or made last
@@ -116,7 +120,7 @@ private:
     bool takeBackChoices(RFInstance& instance, size_t begin);
 
     std::shared_ptr<RFRowMemory> m_memory = std::make_shared<RFRowMemory>();
-    std::vector<Change> m_changes, m_takenBack;
+    std::vector<Change> m_changes, m_takenBack, m_beingSaved;
     bool m_isInBlock = false, m_isChoosing = false;
     size_t m_choiceBegin = 0, m_wordBegin = 0; // among the changes
     size_t m_countAtNote = 0;                  // of the changes, when nobody has gone on since the last one; else 0
