@@ -29,8 +29,6 @@ struct RFEarlierRows {
     std::u16string obstacle = {};             // why the database could not tell
 
     std::set<std::u16string> known = {}; // the keys of all rows that were looked at
-    // Equal amounts of one day are so by chance where the table has others of that day, and no row that is the same.
-    bool mayBeChanged() const { return !alike.empty() && (!rows.empty() || !hasOthers); }
 };
 RFEarlierRows rfFindEarlierRows(RFRowframe& report, std::span<const int> rows, int day, RFEarlierRows::Among among);
 

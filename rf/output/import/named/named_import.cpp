@@ -501,8 +501,6 @@ private:
         if (!earlier.obstacle.empty())
             throw RFUnreadableFile(RF_IMPORT_REJECTED, rfTellEarlierRows(m_report, earlier, all, day));
         const std::optional<bool> areChangedLeftOut = said->said->leavesOutChanged;
-        if (!earlier.mayBeChanged() && !areChangedLeftOut)
-            earlier.alike.clear();
         const bool isOpen = !earlier.alike.empty() && !areChangedLeftOut && earlier.hasOthers;
         if (isOpen)
             m_doubts.add(rfTellEarlierRows(m_report, {.alike = earlier.alike}, all, day) + u". If it is: " +
@@ -673,9 +671,7 @@ std::u16string earlierOf(const RFRowframe& report) {
     const std::vector<int> rows = rfRowsSince(table, last->firstRow);
     const RFEarlierRows earlier = rfFindEarlierRows(*report.instance.report, rows, day, RFEarlierRows::Among::latest);
     const std::u16string told = rfTellEarlierRows(report, earlier, rows, day);
-    if (earlier.obstacle.empty() && !earlier.mayBeChanged() && !rfAreTheSame(table, earlier.rows, rows, day)) {
-        if (!earlier.alike.empty())
-            ShrLog(ShrLogSeverity::warning, told);
+    if (earlier.obstacle.empty() && earlier.alike.empty() && !rfAreTheSame(table, earlier.rows, rows, day)) {
         rfCheckWhenSaved(*report.instance.report, last->firstRow, day, earlier.known);
         return {};
     }
