@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <map>
 #include <ranges>
 #include <set>
 
@@ -161,22 +162,47 @@ RFEarlierRows find(RFRowframe& report, CVTransaction& transaction, std::span<con
             .known = std::move(known)};
 }
 
-// "line 5"
-std::u16string placeOf(const RFRowframe& report, int row) {
+std::u16string placesOf(const RFRowframe& report, std::span<const int> rows) {
+    constexpr size_t kMostPlaces = 20;
+    std::u16string places;
+    for (size_t i = 0; i < rows.size() && i <= kMostPlaces; ++i)
+        places += (i == 0 ? u"" : u", ") + (i < kMostPlaces ? rfPlaceInFile(report, rows[i]) : std::u16string(u"..."));
+    return places;
+}
+
+} // namespace
+
+std::u16string rfPlaceInFile(const RFRowframe& report, int row) {
     const RFColumnTable& table = *report.instance.columns;
     const std::u16string place = table.rows().imported.placeOf(table.primary.row(row).id);
     return place.substr(place.rfind(u": ") + 2);
 }
 
-std::u16string placesOf(const RFRowframe& report, std::span<const int> rows) {
-    constexpr size_t kMostPlaces = 20;
-    std::u16string places;
-    for (size_t i = 0; i < rows.size() && i <= kMostPlaces; ++i)
-        places += (i == 0 ? u"" : u", ") + (i < kMostPlaces ? placeOf(report, rows[i]) : std::u16string(u"..."));
-    return places;
+RFRepeatedRows rfFindRepeatedRows(const RFColumnTable& table, std::span<const int> rows) {
+    const std::vector<int> keys = RFRowIdentity(table).keys;
+    const auto valueOf = [&](int row, int column) { return table.primary.item(row, column, false); };
+    std::map<std::u16string, int> first; // by key
+    RFRepeatedRows repeated;
+    for (const int row : rows) {
+        std::u16string key;
+        for (const int column : keys)
+            key += valueOf(row, column).asText() + u'\0';
+        if (keys.empty() || std::ranges::any_of(keys, [&](int column) { return valueOf(row, column).isNull(); }))
+            continue;
+        const auto [known, isNew] = first.emplace(std::move(key), row);
+        if (isNew)
+            continue;
+        int column = 1;
+        while (column < table.count() &&
+               valueOf(row, column).asText() == valueOf(known->second, column).asText()) // null and nothing, too
+            ++column;
+        if (column == table.count())
+            repeated.same.push_back(row);
+        else if (!repeated.other)
+            repeated.other = {row, known->second};
+    }
+    return repeated;
 }
-
-} // namespace
 
 std::vector<int> rfRowsSince(const RFColumnTable& table, int32_t firstId) {
     std::vector<int> rows;

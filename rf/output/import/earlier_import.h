@@ -32,6 +32,13 @@ struct RFEarlierRows {
 };
 RFEarlierRows rfFindEarlierRows(RFRowframe& report, std::span<const int> rows, int day, RFEarlierRows::Among among);
 
+// Rows of the file with the key of another one above them.
+struct RFRepeatedRows {
+    std::vector<int> same = {};                    // in all that they have
+    std::optional<std::pair<int, int>> other = {}; // with other values: the first of them, and the row above
+};
+RFRepeatedRows rfFindRepeatedRows(const RFColumnTable& table, std::span<const int> rows);
+
 // Whether these rows must be the same. Without days, a survey has equal answers again, but never most of a file.
 bool rfAreTheSame(const RFColumnTable& table, const std::vector<int>& same, std::span<const int> rows, int day);
 
@@ -42,6 +49,9 @@ std::u16string rfTellEarlierRows(const RFRowframe& report, const RFEarlierRows& 
 
 // Far behind the highest number of the column, for rows whose own ones others have. 0 where there is no room.
 int64_t rfFreeNumbers(RFRowframe& report, int column);
+
+// "line 5"
+std::u16string rfPlaceInFile(const RFRowframe& report, int row);
 
 // The next save is refused when the database has got some of the rows since it was asked.
 void rfCheckWhenSaved(RFRowframe& report, int32_t firstId, int day, std::set<std::u16string> known);

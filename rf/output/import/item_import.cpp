@@ -33,6 +33,7 @@
 #include "runtime/value/null_code.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace {
@@ -406,6 +407,9 @@ std::u16string RFItemImport::wanted(int number, std::u16string_view text) const 
     const std::u16string thousand = std::u16string(u"1") + m_region.thousandsSeparator + u"234";
     if (column.type == RFValueType::decimal && column.scale > 0 && parse(text, column.type))
         return u"the column keeps " + ShrIntegerText(column.scale) + u" digits behind the point";
+    if (const std::optional<RFValue> whole = isWhole(number) ? parse(text, RFValueType::number, 0) : std::nullopt;
+        whole && std::fabs(whole->view().asNumber()) > INT32_MAX)
+        return u"the column takes no number of that size";
     return isWhole(number) ? u"whole numbers are written like " + thousand + u" here"
                            : u"numbers are written like " + thousand + m_region.decimalPoint + u"5 here";
 }

@@ -406,6 +406,21 @@ TEST_P(Update, RowsThatAFileBringsAgainAreFound) {
     EXPECT_EQ(database.query(u"select count(*) from item where kind = 'Tea'"), "1\n");
 }
 
+// The database must not give a number that another line has.
+TEST_P(Update, AFileMayHaveNumbersInSomeLines) {
+    database.run(u"drop table if exists item; create table item (id " + identityType() +
+                 u" primary key, name varchar(9))");
+    compile(u"column=(type=long name=id dbname=\"item.id\" key=yes identity=yes) "
+            u"column=(type=char(9) name=name dbname=\"item.name\" update=yes) "
+            u"retrieve=\"select id, name from item\" update=\"item\"");
+    const CVTempFile file(u".csv");
+    constexpr std::string_view kRows = "id,name\n,Tea\n1,Cup\n2,Pan\n,Pot\n";
+    ASSERT_TRUE(cvReplaceFile(file.name(), std::as_bytes(std::span(kRows))));
+    EXPECT_EQ(rfImportByName(report(), file.name(), true), 4) << ShrToUtf8(rfGetFailure());
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(database.query(u"select id, name from item order by id"), "1|Cup\n2|Pan\n3|Tea\n4|Pot\n");
+}
+
 // A shop lists its old orders again, and some have another total or day by then.
 TEST_P(Update, RowsOfAFileAreKnownByTheirKeys) {
     database.run(u"drop table if exists item; create table item (no varchar(9) primary key, day date, amount "

@@ -36,11 +36,30 @@ RFUpdateFailure RFRowWriter::writeAll() {
         return failure;
     if (RFUpdateFailure failure = forModifiedRows(&RFRowWriter::deleteIfMoved))
         return failure;
-    if (RFUpdateFailure failure = forModifiedRows(&RFRowWriter::writeRow))
+    const bool areMixed = m_bringsNumbers && m_lacksNumbers;
+    if (RFUpdateFailure failure = forModifiedRows(areMixed ? &RFRowWriter::writeNumbered : &RFRowWriter::writeRow))
         return failure;
     if (RFUpdateFailure failure = countOn())
         return failure;
+    if (RFUpdateFailure failure = areMixed ? forModifiedRows(&RFRowWriter::writeUnnumbered) : std::nullopt)
+        return failure;
     return m_made.fetchFilled();
+}
+
+// Whether the database counts the key, and the new row brings none.
+bool RFRowWriter::lacksNumber(const Row& row) const {
+    return row.row().isNew() && std::ranges::any_of(m_work.builder.identity.keys, [&](int key) {
+               return m_work.columns.columns[size_t(key)].flags.has(RFColumnFlag::identity) && row.now(key).isNull();
+           });
+}
+
+// The database would give numbers that other rows bring with them.
+RFUpdateFailure RFRowWriter::writeNumbered(const Row& row) {
+    return lacksNumber(row) ? std::nullopt : writeRow(row);
+}
+
+RFUpdateFailure RFRowWriter::writeUnnumbered(const Row& row) {
+    return lacksNumber(row) ? writeRow(row) : std::nullopt;
 }
 
 // After keys were inserted as given, the database's counter must be set beyond them, or the next new row would get a
@@ -80,6 +99,8 @@ RFUpdateFailure RFRowWriter::forModifiedRows(RFUpdateFailure (RFRowWriter::*step
 
 RFUpdateFailure RFRowWriter::checkNewKey(const Row& row) {
     m_hasKnownRows |= !row.row().isNew();
+    if (row.row().isNew())
+        (lacksNumber(row) ? m_lacksNumbers : m_bringsNumbers) = true;
     const bool isInserted = row.row().isNew() || !m_work.table.updatesKeyInPlace;
     const int key = (isInserted ? m_work.table.insertMethod : m_work.table.updateMethod).isDefined
                         ? 0

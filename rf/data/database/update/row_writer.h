@@ -22,6 +22,9 @@ private:
     RFUpdateFailure deleteRows();
     RFUpdateFailure deleteIfMoved(const Row& row);
     RFUpdateFailure writeRow(const Row& row);
+    bool lacksNumber(const Row& row) const;
+    RFUpdateFailure writeNumbered(const Row& row);
+    RFUpdateFailure writeUnnumbered(const Row& row);
     RFUpdateFailure forModifiedRows(RFUpdateFailure (RFRowWriter::*step)(const Row&));
 
     RFUpdateFailure write(const Row& row, Kind kind);
@@ -44,5 +47,6 @@ private:
     RFMovedRows m_moved;
     RFUpdateCounts m_counts;
     std::set<int> m_broughtKeys; // keys with given values that the database would otherwise count
+    bool m_bringsNumbers = false, m_lacksNumbers = false; // new rows, for a key that the database counts
     bool m_hasKnownRows = false; // rows that the database has, whose keys new rows may take over
 };

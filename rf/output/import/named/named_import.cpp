@@ -132,7 +132,7 @@ public:
         warnOf(m_leftOut, u"These lines are left out: ");
         if (!failure) {
             tellSums();
-            count -= leaveOutEarlier();
+            count -= leaveOutRepeated() + leaveOutEarlier();
         }
         tellStrangers();
         if (!failure)
@@ -475,6 +475,41 @@ private:
         m_questions->addRow(m_items.row());
     }
 
+    void discard(const std::vector<int>& rows) {
+        for (size_t end = rows.size(), begin = end; end > 0; end = begin) { // those side by side together
+            while (begin > 0 && rows[end - 1] - rows[begin - 1] == int(end - begin))
+                --begin;
+            m_report.DiscardRows(rows[begin] + 1, rows[end - 1] + 1);
+        }
+    }
+
+    std::u16string withNewNumbers() const {
+        const auto isNumbered = [this](const Target& target) {
+            return isKey(target.column) && columnOf(target.column).flags.has(RFColumnFlag::identity);
+        };
+        const auto number = std::ranges::find_if(m_targets, isNumbered);
+        return number == m_targets.end()
+                   ? u""
+                   : u", or give all rows new numbers: " + selectAs(number->column, kRFNewNumbers);
+    }
+
+    // Lines that come twice with all that they have. Gives their number. Of two that share a key alone, only the user
+    // knows which one counts.
+    int leaveOutRepeated() {
+        RFRepeatedRows repeated = rfFindRepeatedRows(m_items.table(), rfRowsSince(m_items.table(), m_doubts.firstRow));
+        if (const auto& other = repeated.other)
+            m_doubts.add(rfPlaceInFile(m_report, other->first) + u" has the key of " +
+                         rfPlaceInFile(m_report, other->second) +
+                         u", and other values. Take one of them out of the file" + withNewNumbers());
+        std::vector<std::u16string> places;
+        for (const int row : repeated.same)
+            places.push_back(rfPlaceInFile(m_report, row));
+        warnOf(places, u"These lines are there twice, and count once: ");
+        std::ranges::sort(repeated.same);
+        discard(repeated.same);
+        return int(repeated.same.size());
+    }
+
     // Rows that were saved before, where the select says so. Gives their number.
     int leaveOutEarlier() {
         const std::vector<int> all = rfRowsSince(m_items.table(), m_doubts.firstRow);
@@ -514,11 +549,7 @@ private:
         if (!rows.empty())
             ShrLog(ShrLogSeverity::warning,
                    u"These lines are left out: " + rfTellEarlierRows(m_report, earlier, all, day));
-        for (size_t end = rows.size(), begin = end; end > 0; end = begin) { // those side by side together
-            while (begin > 0 && rows[end - 1] - rows[begin - 1] == int(end - begin))
-                --begin;
-            m_report.DiscardRows(rows[begin] + 1, rows[end - 1] + 1);
-        }
+        discard(rows);
         rfCheckWhenSaved(m_report, m_doubts.firstRow, day, std::move(earlier.known));
         return int(rows.size());
     }
