@@ -26,6 +26,8 @@ bool isForPrograms(const std::filesystem::path& folder) {
 
 bool isDocument(const std::string& name, std::initializer_list<const char*> endings) {
     std::error_code error;
+    if (std::filesystem::is_symlink(name, error)) // one that came along may lead to a file that is not there yet
+        return false;
     const std::filesystem::path file = std::filesystem::weakly_canonical(std::filesystem::absolute(name), error);
     return !error && std::ranges::none_of(file, isForPrograms) && std::ranges::any_of(endings, [&](const char* ending) {
         return strcasecmp(file.extension().c_str(), ending) == 0;

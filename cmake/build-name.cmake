@@ -3,7 +3,7 @@
 set(sources ${CMAKE_CURRENT_LIST_DIR}/..)
 file(READ ${CMAKE_CURRENT_LIST_DIR}/build-name.txt name)
 if(name MATCHES "Format")
-  execute_process(COMMAND git -C ${sources} log -1 --abbrev=10 --format=%h,\ %as OUTPUT_VARIABLE name ERROR_QUIET)
+  execute_process(COMMAND git -C ${sources} log -1 --format=%h,\ %as OUTPUT_VARIABLE name ERROR_QUIET)
   execute_process(COMMAND git -C ${sources} diff --quiet HEAD RESULT_VARIABLE isChanged ERROR_QUIET)
   if(name AND isChanged)
     string(APPEND name ", changed")

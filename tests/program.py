@@ -196,7 +196,7 @@ prints("a title for messages alone", "^Ask me$",
        "rowframe asks.srf --describe rowframe.message.title")
 prints("pictures beside the definition come first", " image ",
        "rowframe away/pictures.srf -o pictures.pdf && pdfimages -list pictures.pdf", times=2)
-prints("version", r"^rowframe [0-9.]+ \([0-9a-f]{10}, 2\d\d\d-\d\d-\d\d(, changed)?\)$", "rowframe --version")
+prints("version", r"^rowframe [0-9.]+ \([0-9a-f]{7,}, 2\d\d\d-\d\d-\d\d(, changed)?\)$", "rowframe --version")
 refuses("settings that are named are there", "cannot read nowhere.ini", "ROWFRAME_SETTINGS=nowhere.ini rowframe stored.srf")
 works("a desktop's platform is no reason to fail without a display",
       "env -u DISPLAY -u WAYLAND_DISPLAY QT_QPA_PLATFORM=wayland rowframe stored.srf -o wayland.pdf")
