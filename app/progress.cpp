@@ -1,5 +1,7 @@
 #include "app/progress.h"
 
+#include "app/text.h"
+
 #include <chrono>
 #include <condition_variable>
 #include <iostream>
@@ -38,7 +40,7 @@ void Progress::tell(std::string state) {
 void Progress::say(const std::string& message) {
     const std::lock_guard lock(lineMutex);
     clearLine();
-    std::cerr << message << '\n';
+    std::cerr << printable(toUtf16(message), u"\n\t") << '\n';
 }
 
 void Progress::sayDone(const std::string& message) {

@@ -16,3 +16,5 @@ size_t terminalWidth(std::string_view text);
 std::string inQuotes(const std::string& text);                           // as definitions and requests want it
 std::string countedRows(int64_t rows, const std::string& kind = "");     // "1 changed row"
 std::vector<std::string> split(const std::string& text, char separator); // without the blanks around each part
+// Neither the lines nor the terminal obey what stands in the data: control characters become blanks.
+std::string printable(std::u16string text, std::u16string_view kept = {});

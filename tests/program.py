@@ -924,6 +924,10 @@ says("a report reads no settings unasked", "does without the settings in .*/logi
      "rowframe reader.srf -o reader.pdf && pdftotext reader.pdf - | grep -q without || echo read >&2")
 prints("a report reads settings that it may read", "^swordfish$", reader +
        "rowframe reader.srf --settings login.txt -o reader.pdf && pdftotext reader.pdf -")
+prints("no message makes the terminal do anything", r"^warning.* a \[31m is missing", r"""
+    printf 'release 25; detail(height=20) table(column=(type=char(9) name=n dbname="n")) data("a")
+    bitmap(band=detail name=b filename="a\033[31m" x="0" y="0" width="9" height="9")' >colour.srf
+    rowframe colour.srf -o colour.pdf 2>&1 | sed 's/^rowframe: //; s/colour.srf: b: The picture //'""")
 refuses("a report calls no service unasked", "if you agree .*, add --service 127.0.0.1:", with_service + "rowframe things.srf -o things.pdf")
 works("a report that is printed publishes no page", r"""
     mkdir published; cat >publisher.srf <<'END'

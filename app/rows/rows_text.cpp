@@ -27,13 +27,6 @@ struct Column {
 
 using Line = std::vector<std::string>;
 
-// Neither the lines nor the terminal obey what stands in the data.
-std::string printable(std::u16string text) {
-    std::ranges::replace_if(
-        text, [](char16_t c) { return c < u' ' || (c >= u'\x7f' && c < u'\xa0'); }, u' ');
-    return toUtf8(text);
-}
-
 bool isCrosstab(RFWindow report) {
     return answerTo(report, "rowframe.crosstab.rows") != "!";
 }
