@@ -90,6 +90,13 @@ bool mayReadSettings(RFWindow window, const std::string& file) {
     return isGiven;
 }
 
+std::string agreedAddresses() {
+    std::string addresses;
+    for (const auto& [host, isAgreed] : consent().services)
+        addresses += isAgreed ? " http://" + host + " https://" + host : "";
+    return addresses;
+}
+
 void adviseOnServices() {
     if (const std::string& host = consent().refused; !host.empty())
         Progress::say("rowframe: if you agree that the web service at " + host + " is called, add --service " + host);

@@ -121,7 +121,7 @@ std::vector<std::string> split(const std::string& text, char separator) {
 
 std::string printable(std::u16string text, std::u16string_view kept) {
     std::ranges::replace_if(
-        text,
-        [&](char16_t c) { return (c < u' ' || (c >= u'\x7f' && c < u'\xa0')) && kept.find(c) == kept.npos; }, u' ');
+        text, [&](char16_t c) { return (c < u' ' || (c >= u'\x7f' && c < u'\xa0')) && kept.find(c) == kept.npos; },
+        u' ');
     return toUtf8(text);
 }

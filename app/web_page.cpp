@@ -1,21 +1,37 @@
 #include "app/web_page.h"
 
+#include "app/consent.h"
+#include "app/files.h"
+#include "app/progress.h"
 #include "app/text.h"
 #include "app/window/window_input.h"
 
 #include <rowframe/files.h>
 #include <rowframe/interfaces.h>
 
+#include <array>
 #include <filesystem>
+#include <fstream>
+#include <set>
 
 namespace {
 
 namespace fs = std::filesystem;
 
 fs::path pictureFolder, pageFolder;
+std::set<std::string> picturesHosts;
+
+// Of "https://shop.example/logo.png" the host; empty for a file.
+std::string hostOf(const std::string& address) {
+    const size_t start = address.find("//");
+    const bool isOnWeb = start == 0 || address.starts_with("http://") || address.starts_with("https://");
+    return isOnWeb ? address.substr(start + 2, address.find_first_of("/?#", start + 2) - start - 2) : "";
+}
 
 // A browser looks for a picture from where the page lies.
 int32_t addressOfPicture(const char16_t* name, char16_t* address, int32_t capacity, uint8_t, void*) {
+    if (const std::string host = hostOf(toUtf8(name)); !host.empty())
+        return picturesHosts.insert(host), 0;
     std::error_code error;
     for (const fs::path& file : {pictureFolder / name, fs::path(name)}) {
         const std::u16string way =
@@ -24,6 +40,25 @@ int32_t addressOfPicture(const char16_t* name, char16_t* address, int32_t capaci
             return address[way.copy(address, way.size())] = 0, 1;
     }
     return 0;
+}
+
+// An address may hold what the report has read, and a browser would tell it to whoever is there. So a page fetches
+// nothing but from where the user has agreed to, and runs no scripts.
+void keepToItself(const std::string& file) {
+    constexpr std::string_view kBody = "<BODY";
+    std::ifstream in(fs::is_regular_file(file) ? file : "", std::ios::binary);
+    std::array<char, 1 << 16> piece;
+    std::string text(piece.data(), size_t(in.read(piece.data(), piece.size()).gcount()));
+    const size_t body = text.find(kBody);
+    if (body == text.npos)
+        return;
+    text.insert(body, "<meta http-equiv=\"Content-Security-Policy\" content=\"default-src 'self' file: data: "
+                      "'unsafe-inline'" +
+                          agreedAddresses() + "; script-src 'none'; form-action 'none'\">\n");
+    OutputFile out(file);
+    for (; !text.empty(); text.assign(piece.data(), size_t(in.read(piece.data(), piece.size()).gcount())))
+        out.write(text);
+    out.commit();
 }
 
 } // namespace
@@ -46,5 +81,10 @@ void saveWebPage(Report& report, const std::string& file, const std::string& fol
             report.modify(object + ".visible='0' " + object + ".height.autosize=no " + object + ".height='0'");
     showAs(report.window(), Medium::webPage);
     report.saveAs(file, RF_SAVE_HTML_PAGE);
+    for (const std::string& host : picturesHosts)
+        if (!mayCallService(report.window(), host))
+            Progress::say("rowframe: warning: " + file + " shows no pictures from " + host +
+                          ", which would hear who looks at it. If that does no harm, add --service " + host);
+    keepToItself(file);
     showAs(report.window(), Medium::paper);
 }

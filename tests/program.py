@@ -928,6 +928,12 @@ prints("no message makes the terminal do anything", r"^warning.* a \[31m is miss
     printf 'release 25; detail(height=20) table(column=(type=char(9) name=n dbname="n")) data("a")
     bitmap(band=detail name=b filename="a\033[31m" x="0" y="0" width="9" height="9")' >colour.srf
     rowframe colour.srf -o colour.pdf 2>&1 | sed 's/^rowframe: //; s/colour.srf: b: The picture //'""")
+spying = """printf 'release 25; detail(height=20) table(column=(type=char(9) name=n dbname="n")) data("a")
+    bitmap(band=detail name=b filename="https://shop.example/a.png" x="0" y="0" width="9" height="9")' >spying.srf
+    rowframe spying.srf -o spying.html """
+says("a web page tells nobody who looks at it", "shows no pictures from shop.example.* add --service shop.example", spying)
+prints("a web page fetches what it may", "default-src [^;]* https://shop.example; script-src 'none'",
+       spying + "--service shop.example && cat spying.html")
 refuses("a report calls no service unasked", "if you agree .*, add --service 127.0.0.1:", with_service + "rowframe things.srf -o things.pdf")
 works("a report that is printed publishes no page", r"""
     mkdir published; cat >publisher.srf <<'END'
