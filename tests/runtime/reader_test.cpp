@@ -27,7 +27,7 @@ protected:
         return told;
     }
 
-    const std::unique_ptr<CVTransaction> reader = database.connect(u"OnlyReads=1");
+    std::unique_ptr<CVTransaction> reader = database.connect(u"OnlyReads=1");
 };
 ROWFRAME_ON_EVERY_DATABASE(Reader);
 
@@ -71,11 +71,14 @@ TEST_P(Reader, CannotBeToldToWrite) {
         {several, u"commit"},
         {u"select 1; commit; set default_transaction_read_only = off; delete from t", remove, u"commit"},
     };
-    for (const auto& statements : tries) {
-        run(statements);
-        EXPECT_EQ(database.query(u"select count(*) from t"), "2\n") << ShrToUtf8(statements.front());
+    for (const std::u16string_view settings : {u"OnlyReads=1", u"OnlyReads=1; UseDeclareFetch=0"}) { // as for a pooler
+        reader = database.connect(settings);
+        for (const auto& statements : tries) {
+            run(statements);
+            EXPECT_EQ(database.query(u"select count(*) from t"), "2\n") << ShrToUtf8(statements.front());
+        }
+        EXPECT_EQ(run({u"select share from t where id = 1"}), "5;");
     }
-    EXPECT_EQ(run({u"select share from t where id = 1"}), "5;");
 }
 
 class ReaderOfFunctions : public Reader {};
