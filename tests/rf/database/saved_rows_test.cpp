@@ -437,6 +437,18 @@ TEST_P(SavedRows, KeysThatTradePlacesLeadToTheirOwnRows) {
     EXPECT_EQ(stored(), "1|b\n2|a\n");
 }
 
+TEST_P(SavedRows, AWholeNumberStaysWholeWhereAColumnKeepsWhatComes) {
+    if (!isSqlite())
+        return;
+    database.run(u"create table t (id integer primary key, n); insert into t values (1, 3), (2, 3)");
+    open(u"column=(type=long name=id dbname=\"t.id\" key=yes) column=(type=number name=n dbname=\"t.n\" update=yes) ",
+         u"id, n");
+    change(0, 2, u"7");
+    change(1, 2, u"7.5");
+    save();
+    EXPECT_EQ(database.query(u"select n, typeof(n) from t order by id"), "7|integer\n7.5|real\n");
+}
+
 TEST_P(SavedRows, ANewKeyCostsNoChildren) {
     if (isSqlite())
         return; // rows of other tables do not go with a deleted one, unless a host wants it

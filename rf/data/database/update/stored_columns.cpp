@@ -8,6 +8,7 @@
 #include "runtime/text/padding.h"
 
 #include <chrono>
+#include <cmath>
 
 namespace {
 
@@ -136,8 +137,13 @@ bool RFStoredColumns::isApproximate(RFValueType type) {
     return !rfIsText(type) && type != RFValueType::longInteger && type != RFValueType::unsignedLong;
 }
 
-// Where days are texts, "2026-07-31 00:00:00" is not found among those like "2026-07-16".
+// Where days are texts, "2026-07-31 00:00:00" is not found among those like "2026-07-16". A column that keeps what
+// comes would show 7 as 7.0.
 RFValueView RFStoredColumns::spelledAsStored(int column, RFValueView value) {
+    constexpr double kLastExact = 1LL << 53;
+    if (value.type == RFValueType::number && !value.isNull() && std::trunc(value.number) == value.number &&
+        std::fabs(value.number) <= kLastExact && (*this)[column].type == ShrDbType::anything)
+        return RFValueView::ofDecimal(RFDecimal::fromInteger(int64_t(value.number)));
     const bool hasDay = (value.type == RFValueType::datetime || value.type == RFValueType::date) && !value.isNull();
     if (!hasDay || !m_transaction || writer.dialect().plainDaysQuery.empty())
         return value;
