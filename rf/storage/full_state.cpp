@@ -114,7 +114,8 @@ void dropLists(const ShrStorage& storage) {
 bool wasSavedHere(RFInstance& own, const std::optional<RFRowOrigin>& origin, const RFKnownRows::StoredValues& valueOf) {
     if (!origin)
         return false;
-    const RFSavedRow saved(RFReceipts::placeOf(*own.columns), *origin, own.columns->rows().ledger.name());
+    RFProcessReceipts receipts(RFReceipts::placeOf(*own.columns));
+    const RFSavedRow saved(receipts, *origin, own.columns->rows().ledger.name());
     return saved.hasKeyOf(*own.columns, valueOf);
 }
 

@@ -84,6 +84,8 @@ class World:
         self.hides_done, self.writes_small = rnd.random() < .3, rnd.random() < .3
         self.is_far = rnd.random() < .2  # everybody saves for themselves
         self.fills_in = random.Random(-seed).random() < .4
+        self.has_receipts = random.Random(f"receipts {seed}").random() < .5
+        self.is_apart = self.is_far and not self.has_receipts  # nobody can know what others have saved
         self.has_host = not self.is_far and rnd.random() < .5
         self.habit = rnd.choice(["stays", "retrieves each time", "is made anew each time"])
         self.is_shared, self.forms = rnd.random() < .3, rnd.randint(1, 3)
@@ -101,6 +103,9 @@ class World:
         key = " unique" * self.has_titles_as_keys
         self.ask(f"create table visit(no integer primary key autoincrement, title text{key}, work text check (work not like '%bad'), "
                  "note text, ink blob, stamp text)")
+        if self.has_receipts:
+            self.ask("create table rowframe_receipts (row_name char(32) not null primary key, version integer not null, "
+                     "saved_on char(10) not null, receipt text not null)")
         if self.writes_small:
             self.ask("create trigger small after insert on visit begin update visit set note = lower(note) where no = new.no; end")
         if self.fills_in:
@@ -120,7 +125,8 @@ class World:
         office = "everybody saves a file on a machine of their own" if self.is_far else \
             f"the office's copy {self.habit}{', for all' * self.is_shared}{', in a transaction of its host' * self.has_host}"
         return (f"updatewhere={self.where}, order by {self.order}, {'titles are keys' if self.has_titles_as_keys else 'numbered rows'}"
-                f"{', done rows are hidden' * self.hides_done}{', a trigger writes notes small' * self.writes_small}{', triggers fill in work and stamps' * self.fills_in}; {office}")
+                f"{', done rows are hidden' * self.hides_done}{', a trigger writes notes small' * self.writes_small}{', triggers fill in work and stamps' * self.fills_in}"
+                f"{', the database keeps receipts' * self.has_receipts}; {office}")
 
     def ask(self, statement, *values):
         database = sqlite3.connect(self.file, isolation_level=None)
@@ -138,7 +144,7 @@ class World:
         found = {row[0]: dict(zip(ITEMS, (row[0], row[1], row[2] and row[2].capitalize(), row[3] and row[3][6:10].decode().strip())))
                  for row in rows}
         # Another machine may have a new row that was saved and deleted here.
-        check("a deleted row has come back", [title for title in found if title in self.gone and not (self.is_far and title[0] != "J")])
+        check("a deleted row has come back", [title for title in found if title in self.gone and not (self.is_apart and title[0] != "J")])
         for title, items in found.items():
             for item, text in items.items():
                 before = self.table.get(title, {}).get(item)
@@ -146,7 +152,7 @@ class World:
                     continue
                 # Where nothing is compared, nobody else can know that another machine had saved it, or a colleague for its writer.
                 is_apart = any(title in each.apart for each in self.people.values())
-                is_known = self.where or (self.here in self.savers[text] if self.is_far else not is_apart)
+                is_known = self.where or (self.here in self.savers[text] if self.is_apart else not is_apart)
                 check("a text has come back that was replaced", [text] * bool(is_known and text in self.past[title, item]))
                 self.savers[text].append(self.here)
                 check("a text is gone", [before] * (text is None))
@@ -394,7 +400,7 @@ class Person:
 
     def drop(self, title):
         WORLD.unwanted[title].update(*(self.seen[title, item] for item in ITEMS))
-        if not (self.is_new(title) and WORLD.is_far):  # nobody can know by which number another machine has saved a new row
+        if not (self.is_new(title) and WORLD.is_apart):  # nobody can know by which number another machine has saved a new row
             self.deleted.add(title)
         WORLD.deleters[title].add(self.name)
         self.give_up(title)
@@ -551,11 +557,11 @@ class Person:
         unseen += [title for (title, item), text in self.typed.items()  # what a colleague has handed on rests on what they were shown
                    if is_typed(found := WORLD.table.get(title, {}).get(item)) and found not in {text, *WORLD.shown[text]}]
         # No other machine can know that a trigger has made a stamp, and nobody else.
-        unseen += [title for title in rows if WORLD.where == 1 and (WORLD.is_far or title in self.apart) and WORLD.stamps.get(title) not in self.seen[title, "stamp"]]
+        unseen += [title for title in rows if WORLD.where == 1 and (WORLD.is_apart or title in self.apart) and WORLD.stamps.get(title) not in self.seen[title, "stamp"]]
         unseen += [title for title in self.deleted for text in WORLD.table.get(title, {}).values()
                    if is_typed(text) and text not in WORLD.unwanted[title]]
         gone = [title for title in rows if title in WORLD.gone or title[0] in WORLD.deleters[title]]
-        doubts = [title for title, item in self.typed if item == "title" and title in WORLD.table] if WORLD.is_far else []
+        doubts = [title for title, item in self.typed if item == "title" and title in WORLD.table] if WORLD.is_apart else []
         # The office does not show the row any more, unless that is by the work of who has sent it.
         hidden = [title for title in rows if WORLD.hides_done and (work := WORLD.table.get(title, {}).get("work") or "").endswith("done")
                   and (work[0] != self.name or title in self.taken | self.apart)]

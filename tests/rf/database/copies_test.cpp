@@ -27,8 +27,10 @@ enum class Way { changes, fullStates };
 
 struct Course {
     Way way;
-    bool sendsAgain; // before the answer came
-    bool isNumbered; // by the database
+    bool sendsAgain;                                            // before the answer came
+    bool isNumbered;                                            // by the database
+    bool hasReceipts = false;                                   // in the database
+    bool isAsked() const { return isNumbered && !hasReceipts; } // whether a new row has been saved before
 };
 
 // As from the keys.
@@ -46,6 +48,10 @@ protected:
             [this](const RFInstance&, std::u16string_view, std::u16string_view text) { m_message = ShrToUtf8(text); });
         execute(u"create table t (id integer primary key autoincrement, name text, note text, ink blob)");
         execute(u"create table refused (name text)");
+        if (GetParam().hasReceipts)
+            execute(
+                u"create table rowframe_receipts (row_name char(32) not null primary key, version integer not null, "
+                u"saved_on char(10) not null, receipt text not null)");
         for (const std::u16string_view event : {u"insert", u"update"})
             execute(u"create trigger before_" + std::u16string(event) + u" before " + std::u16string(event) +
                     u" on t when new.name in (select name from refused) begin select raise(abort, 'refused'); end");
@@ -141,6 +147,11 @@ protected:
         EXPECT_TRUE(rfKVRLoadUnsavedData(file, *opened));
         opened->report->SetTransaction(m_transaction.get());
         return opened;
+    }
+    void bringBackup(std::u16string_view statement) {
+        execute(statement);
+        if (GetParam().hasReceipts)
+            execute(u"delete from rowframe_receipts");
     }
     void restartServer() {
         std::destroy_at(&RFReceipts::ofProcess()); // what a new process has
@@ -536,8 +547,8 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
         };
         for (const int row : {1, 2})
             put(*m_client, row, 3, u"later");
-        save(true, GetParam().isNumbered ? -1 : 0); // only a key that somebody has typed tells which row it is
-        if (GetParam().isNumbered) {
+        save(true, GetParam().isAsked() ? -1 : 0); // only a key that somebody has typed tells which row it is
+        if (GetParam().isAsked()) {
             save(false, 0);
             EXPECT_EQ(stored().count("two later "), 1) << "the others do not wait";
             save(false, 0);
@@ -593,7 +604,7 @@ TEST_P(Copies, ANewRowIsInsertedOnceByAllProcesses) {
         put(*m_client, row, 3, u"b");
         Blob changes;
         std::string state;
-        for (const int saved : {0, GetParam().isNumbered && !isOneMachine ? -1 : 0}) {
+        for (const int saved : {0, GetParam().isAsked() && !isOneMachine ? -1 : 0}) {
             if (isState && (isAnew || state.empty()))
                 state = *rfGetFullState(*m_client);
             else if (!isState && (isAnew || changes.empty()))
@@ -662,7 +673,7 @@ TEST(Receipts, AForkedProcessHasANameOfItsOwn) {
 
 // It stays refused however often it comes, also when other processes answer for the other rows.
 TEST_P(Copies, ANewRowThatAnEndedProcessMayHaveInsertedStaysRefused) {
-    if (GetParam().way == Way::changes || !GetParam().isNumbered)
+    if (GetParam().way == Way::changes || !GetParam().isAsked())
         return;
     const CVSharedMarks::Elsewhere machine;
     begin();
@@ -1630,7 +1641,7 @@ TEST_P(Copies, WhatTheTableLacksIsWrittenWhateverOtherProcessesTell) {
             }
             EXPECT_EQ(m_server->report->Update(), 0) << m_message;
             EXPECT_EQ(seen(), stored()) << id << " " << times;
-            execute(u"update t set name = 'one' where name = 'mine'");
+            bringBackup(u"update t set name = 'one' where name = 'mine'");
             execute(u"insert into t (id, name) values (3, 'three')");
         }
     }
@@ -1646,7 +1657,7 @@ TEST_P(Copies, WhatAnOlderBackupHasIsAConflict) {
         m_server = rfLoadFullState(rfExtensions(), nullptr, state, nullptr).instance;
         m_server->report->SetTransaction(m_transaction.get());
         EXPECT_EQ(m_server->report->Update(), result) << m_message;
-        execute(u"update t set name = 'older' where id = 1");
+        bringBackup(u"update t set name = 'older' where id = 1");
     }
 }
 
@@ -1873,7 +1884,7 @@ TEST_P(Copies, AnImportedRowKeepsItsKeyWhoeverSavesIt) {
 
 // A trigger and the office have changed all of it since, and the process that had inserted it has ended.
 TEST_P(Copies, ANewRowOfWhichNothingIsAsItWasIsAskedAbout) {
-    if (!GetParam().isNumbered)
+    if (!GetParam().isAsked())
         return;
     begin();
     edit('i');
@@ -1890,7 +1901,7 @@ TEST_P(Copies, ANewRowOfWhichNothingIsAsItWasIsAskedAbout) {
 // A colleague got the file, changed the row, and saved it on a machine of their own. Rows of the same kind are no
 // doubt.
 TEST_P(Copies, ANewRowThatWasChangedInACopyElsewhereIsAskedAbout) {
-    if (!GetParam().isNumbered || GetParam().way == Way::changes)
+    if (!GetParam().isAsked() || GetParam().way == Way::changes)
         return;
     for (const std::u16string_view name : {u"museum", u"two"}) {
         begin();
@@ -1913,9 +1924,37 @@ TEST_P(Copies, ANewRowThatWasChangedInACopyElsewhereIsAskedAbout) {
     EXPECT_EQ(m_client->report->Update(), 0); // the last one was saved
 }
 
+// Each has opened the same file. With receipts they may save from anywhere, and a third one who has it as it was.
+TEST_P(Copies, WhatTwoTypeIntoANewRowOfAFileIsAConflict) {
+    if (GetParam().way == Way::changes)
+        return;
+    begin();
+    const int row = enter(*m_client, u"museum");
+    put(*m_client, row, 3, u"first");
+    const std::string file = *rfGetFullState(*m_client);
+    std::optional<CVSharedMarks::Elsewhere> machine;
+    const auto save = [&](std::u16string_view note, int result) {
+        if (GetParam().hasReceipts) {
+            machine.emplace();
+            std::destroy_at(&RFReceipts::ofProcess()); // what another process has
+            std::construct_at(&RFReceipts::ofProcess());
+        }
+        m_client = rfLoadFullState(rfExtensions(), nullptr, file, nullptr).instance;
+        m_client->report->SetTransaction(m_transaction.get());
+        if (!note.empty())
+            put(*m_client, row, 3, note);
+        EXPECT_EQ(m_client->report->Update(), result) << m_message;
+        EXPECT_EQ(stored().count(GetParam().isNumbered ? "museum theirs " : "7 museum theirs "), 1);
+        EXPECT_EQ(stored().size(), 4);
+    };
+    save(u"theirs", 0);
+    save(u"mine", -1);
+    save(u"", 0);
+}
+
 // The user has heard of the first one, and not looked for the second.
 TEST_P(Copies, OfTwoNewRowsThatWereSavedElsewhereNoneIsInsertedAgain) {
-    if (!GetParam().isNumbered || GetParam().way == Way::changes)
+    if (!GetParam().isAsked() || GetParam().way == Way::changes)
         return;
     begin();
     for (const std::u16string_view name : {u"museum", u"harbour"})
@@ -1939,7 +1978,7 @@ TEST_P(Copies, OfTwoNewRowsThatWereSavedElsewhereNoneIsInsertedAgain) {
 
 // Somebody has looked, and the table does not have it: the user sets one of its items again.
 TEST_P(Copies, ANewRowThatMayHaveBeenSavedIsSavedOnceItsUserSaysThatItIsAnotherOne) {
-    if (!GetParam().isNumbered)
+    if (!GetParam().isAsked())
         return;
     for (const bool isClosed : {false, true}) {
         begin();
@@ -2070,7 +2109,7 @@ TEST_P(Copies, ANewRowThatItsUserHasDeletedDoesNotComeBackFromAColleague) {
 
 // A colleague on another machine hears no more than that the key is taken.
 TEST_P(Copies, WhoGivesUpANewRowWhoseKeyIsTakenDeletesNoneAlsoWhereItIsKnown) {
-    if (GetParam().isNumbered)
+    if (GetParam().isNumbered || GetParam().hasReceipts)
         return;
     begin();
     enter(*m_client, u"four");
@@ -2436,7 +2475,7 @@ TEST_P(Copies, KeptMessagesAreSavedAgain) {
         EXPECT_EQ(m_server->report->Update(), 0) << m_message;
         hear(changesOf(*m_server));
     }
-    execute(u"update t set name = case id when 1 then 'one' else 'two' end where id < 3");
+    bringBackup(u"update t set name = case id when 1 then 'one' else 'two' end where id < 3");
     restartServer();
     for (const Blob& message : messages) {
         EXPECT_EQ(m_server->report->SetChangeBlob(message), 0);
@@ -3052,14 +3091,17 @@ TEST_P(Copies, AColleaguesKeyEmptiedNoteAndChangeOfMindCountBesideWhatIsTypedHer
 
 std::string nameOf(const testing::TestParamInfo<Course>& course) {
     return std::string(course.param.way == Way::changes ? "Changes" : "FullStates") +
-           (course.param.sendsAgain ? "SentAgain" : "Awaited") + (course.param.isNumbered ? "Numbered" : "");
+           (course.param.sendsAgain ? "SentAgain" : "Awaited") + (course.param.isNumbered ? "Numbered" : "") +
+           (course.param.hasReceipts ? "WithReceipts" : "");
 }
 
 INSTANTIATE_TEST_SUITE_P(Ways, Copies,
                          testing::Values(Course{Way::changes, false, false}, Course{Way::changes, true, false},
                                          Course{Way::changes, true, true}, Course{Way::fullStates, false, false},
                                          Course{Way::fullStates, true, false}, Course{Way::fullStates, false, true},
-                                         Course{Way::fullStates, true, true}),
+                                         Course{Way::fullStates, true, true}, Course{Way::changes, true, false, true},
+                                         Course{Way::changes, true, true, true},
+                                         Course{Way::fullStates, true, true, true}),
                          nameOf);
 
 } // namespace

@@ -19,10 +19,12 @@ class LostAnswers {
 public:
     LostAnswers(RFUpdateWork& work, bool asksAll)
         : m_work(work), m_rows(work.columns.rows()), m_ledger(m_rows.ledger),
-          m_place(RFReceipts::placeOf(work.columns)),
+          m_place(RFReceipts::placeOf(work.columns)), m_savedHere(m_place, work.piece),
           m_hasRetrieved(work.report.instance.states.of<RFKnownRows>().areRetrieved()), m_asksAll(asksAll) {}
 
     RFUpdateFailure learnAll() {
+        if (RFUpdateFailure failure = readReceipts())
+            return failure;
         // All rows are checked even after a failure, so that the next update does not stop at the next one.
         for (RFDataBuffer* buffer : m_work.columns.buffers())
             for (int index = 0; index < buffer->rowCount(); index++)
@@ -40,19 +42,46 @@ public:
 private:
     using Way = RFRowOrigin::Way;
 
+    // Where the database keeps them, they say of each row whether it is saved.
+    RFUpdateFailure readReceipts() {
+        std::set<RFRowName> rows;
+        for (RFDataBuffer* buffer : m_work.columns.buffers())
+            for (int index = 0; index < buffer->rowCount(); index++) {
+                RFRow& row = buffer->row(index);
+                if (m_work.leftOut.contains(row.id))
+                    continue;
+                if (!m_rows.written.has(row.id))
+                    rfCountAsOpened(m_work.columns, row);
+                const RFRowAccount& account = m_ledger.account(row.id);
+                if (account.origin && (row.isUnsaved() || account.awaitsAnswer()))
+                    rows.insert(account.origin->name);
+                for (const RFRowOrigin& other : account.others)
+                    rows.insert(other.name);
+            }
+        if (!RFStoredReceipts::areKept(m_work.transaction))
+            return std::nullopt;
+        m_work.receipts =
+            std::make_unique<RFStoredReceipts>(m_work.columns, m_work.table.updateTable, m_work.transaction);
+        return m_work.receipts->read(rows);
+    }
+    RFReceiptStore& receipts() {
+        return m_work.receipts ? static_cast<RFReceiptStore&>(*m_work.receipts) : m_savedHere;
+    }
+    // Nobody has to ask, or to guess. Web pages send their rows without a name.
+    bool isCertain(const RFRowOrigin& origin) { return receipts().isComplete() && origin.way != Way::posted; }
+
     RFUpdateFailure learn(const RFUpdatedRow& updated) {
         const RFRow& row = updated.row();
-        if (!m_rows.written.has(row.id))
-            rfCountAsOpened(m_work.columns, updated.row());
         const RFRowAccount& account = m_ledger.account(row.id);
-        if (m_ledger.isRefused(row))
+        const bool isDoubtOver = row.isNew() && account.origin && isCertain(*account.origin);
+        if (m_ledger.isRefused(row) && !isDoubtOver)
             return row.isNew() && account.origin ? ask(updated)
                                                  : RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
         const bool mayBeDue = row.isUnsaved() || account.awaitsAnswer(); // a change may be taken back after it was sent
         if (!account.origin || !mayBeDue || m_rows.written.has(row.id))
             return std::nullopt;
         m_ledger.openAccount(row.id).overtakenBlobs.clear(); // of an attempt that has failed
-        const RFSavedRow saved(m_place, *account.origin, m_ledger.name(), m_work.piece);
+        const RFSavedRow saved(receipts(), *account.origin, m_ledger.name());
         const bool isDeletion = row.flags.has(RFRowFlag::excluded);
         if (saved.isDeleted() && (!saved.isHearsay() || row.isNew() || isGone(updated))) {
             const bool tellsDeletions = !account.isForOthers() || m_ledger.hearsRefusals; // unlike older releases
@@ -64,7 +93,8 @@ private:
         if (row.isNew() && !saved.isStored())
             return learnOfNew(updated, saved);
         // Another report had inserted the row, in a transaction that may have been taken back since.
-        const bool mayBeTakenBack = row.isNew() ? account.isForOthers() : account.origin->isNew && saved.isUnheardOf();
+        const bool mayBeTakenBack = row.isNew() ? account.isForOthers() && !isCertain(*account.origin)
+                                                : account.origin->isNew && saved.isUnheardOf();
         if (saved.isStored() &&
             (row.isNew() || !saved.isNumberKnown(m_work.columns, [&](int column) { return updated.before(column); })))
             becomeStored(updated, saved.written(), saved, saved.isNews());
@@ -172,9 +202,9 @@ private:
         const RFRowLabel label = {isOfSender ? m_ledger.lastSender : m_ledger.name(), record.id, kLast};
         const RFRowName name = rfNameOf(label, m_ledger.formerCopies());
         const RFRowOrigin origin = {.label = label, .message = kLast, .name = name, .isEdited = true, .isNew = true};
-        const RFSavedRow saved(m_place, origin, m_ledger.name(), m_work.piece);
+        const RFSavedRow saved(receipts(), origin, m_ledger.name());
         if (saved.isUnheardOf() || saved.isDeleted()) {
-            RFReceipts::noteGivenUp(m_place, name, label);
+            receipts().noteGivenUp(name, label);
             if (isOfSender)
                 m_ledger.deletions.emplace_back(label, "");
             return std::nullopt;
@@ -203,10 +233,13 @@ private:
 
     RFUpdateFailure learnOfNew(const RFUpdatedRow& row, const RFSavedRow& saved) {
         const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
-        if (isDeletion && isSavedHereAlone(row)) { // and there is no receipt
+        const bool isUnsaved = isCertain(*m_ledger.account(row.row().id).origin);
+        if (isDeletion && (isUnsaved || isSavedHereAlone(row))) { // and there is no receipt
             settleGone(row);
             return std::nullopt;
         }
+        if (isUnsaved)
+            return std::nullopt;
         Answer answer = askProcesses(row, saved);
         const bool isGuess = answer.saved == Saved::unheard;
         if (isGuess && !isDeletion && m_ledger.account(row.row().id).mayBeSaved())
@@ -584,6 +617,7 @@ private:
     RFRowLedger& m_ledger;
     RFReceipts& m_receipts = RFReceipts::ofProcess();
     const std::u16string m_place;
+    RFProcessReceipts m_savedHere; // or by others on this machine, who have told
     const bool m_hasRetrieved, m_asksAll;
     RFUpdateFailure m_told;        // the first one
     std::set<std::string> m_known; // digests of the keys that the state has

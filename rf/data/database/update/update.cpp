@@ -108,9 +108,11 @@ bool RFUpdateDbi::Run() {
             failure = commit();
         if (!failure)
             break;
+        constexpr int kMostMeetings = 5;
+        const bool hasMetOthers = m_attempt->work.receipts && m_attempt->work.receipts->hasMetOthers;
         std::optional<RFRefusedRow> refused = takeBack(*failure);
         letOthersImport();
-        if (beginAgain(*failure))
+        if (beginAgain(*failure) || (hasMetOthers && ++m_meetings < kMostMeetings && begin()))
             continue;
         // For rows from other copies of the report, a conflict may be none: the database may have the same value
         // already. So the update is tried once more, and asks the database about all rows.
@@ -291,7 +293,11 @@ RFUpdateFailure RFUpdateDbi::writeRows() {
     RFRowWriter writer(m_attempt->work);
     RFUpdateFailure failure = writer.writeAll();
     m_attempt->counts = writer.counts();
-    return failure;
+    if (failure || !m_attempt->work.receipts)
+        return failure;
+    for (const RFRow* row : m_attempt->work.journal.written())
+        m_report.instance.columns->rows().ledger.writeReceipts(*row, *m_attempt->work.receipts);
+    return m_attempt->work.receipts->write();
 }
 
 // A deferred constraint is checked only by the commit. The error then names no row.

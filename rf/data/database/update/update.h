@@ -71,6 +71,7 @@ private:
     bool m_asksAll = false;           // see rfLearnWhatIsSaved
     bool m_hasNewConnection = false;
     bool m_isAlone = false;  // no other import into the table is open
+    int m_meetings = 0;      // with others who have saved the same rows at the same time
     bool m_isInVain = false; // a row is refused without which the others are not saved: the rest is only tried
     std::optional<RFRefusedRow> m_givenUp;
     std::vector<std::pair<RFRefusedRow, RFUpdateError>> m_leftOut;

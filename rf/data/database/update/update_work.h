@@ -4,6 +4,7 @@
 #include "rf/data/database/retrieve/result_columns.h"
 #include "rf/data/database/update/earlier_save.h"
 #include "rf/data/database/update/statement_runner.h"
+#include "rf/data/database/update/stored_receipts.h"
 #include "rf/data/database/update/waiting_rows.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
@@ -109,6 +110,7 @@ struct RFUpdateWork {
     RFUpdateJournal journal;
     const ShrDbKeptPiece piece;
     const RFEarlierSave earlier;
+    std::unique_ptr<RFStoredReceipts> receipts;   // of rows that others have sent, where the database keeps them
     std::unordered_set<int32_t> leftOut;          // the ids of rows that stay unsaved
     std::unordered_set<int32_t> alreadyThere;     // the ids of rows whose changes the database has already
     std::set<std::pair<int32_t, int>> savedBlobs; // changed ones that it has had, by the row's id and column

@@ -116,6 +116,8 @@ void RFRowLedger::rowChanges(RFRow& row) {
     if (isFirst) {
         m_accounts[row.id].seen = seenOfOthers(row);
         m_accounts[row.id].hasChanged = true;
+        if (row.isNew() && account(row.id).origin) // others who have the file may have saved it as it was there
+            noteEarlier(row);
     }
     if (isKnownAsItIs(row)) {
         RFItemAuthors authors = authorsOf(row);
@@ -233,30 +235,50 @@ void RFRowLedger::itemIsMade(const RFRow& row, int column, const RFValueView& gi
 }
 
 void RFRowLedger::keepReceipt(const RFRow& row, const ShrDbKeptPiece& within) {
-    const RFRowAccount& account = this->account(row.id);
-    if (account.origin)
-        keepReceipt(row, *account.origin, within);
-    for (const RFRowOrigin& other : account.others)
-        keepReceipt(row, other, within);
-    if (within && hasAccount(row.id)) // it counts with the commit
+    if (m_store.reports().empty() || !hasAccount(row.id))
+        return;
+    RFProcessReceipts receipts(RFReceipts::placeOf(*m_store.reports().front()), within);
+    writeReceipts(row, receipts, [&](const RFRowOrigin& sender) {
+        for (const RFRowLabel& label : sender.names()) // the refusal may have gone to an earlier copy of the sender
+            if (const auto refused = m_refusals.find(label.copy); refused != m_refusals.end())
+                std::erase_if(refused->second, [&](const auto& each) {
+                    return each.first == label.number && each.second.version <= label.version;
+                });
+    });
+    if (within) // it counts with the commit
         m_accounts[row.id].settled = row.changes;
 }
 
-void RFRowLedger::keepReceipt(const RFRow& row, const RFRowOrigin& origin, const ShrDbKeptPiece& within) {
+void RFRowLedger::writeReceipts(const RFRow& row, RFReceiptStore& receipts,
+                                const std::function<void(const RFRowOrigin&)>& isSavedFor) {
+    const auto write = [&](const RFRowOrigin& sender) {
+        if (writeReceipt(row, sender, receipts) && isSavedFor)
+            isSavedFor(sender);
+    };
+    const RFRowAccount& account = this->account(row.id);
+    if (account.origin)
+        write(*account.origin);
+    std::ranges::for_each(account.others, write);
+}
+
+// False when nothing was saved.
+bool RFRowLedger::writeReceipt(const RFRow& row, const RFRowOrigin& origin, RFReceiptStore& receipts) {
     const RFRowAccount& account = this->account(row.id);
     if (origin.way == RFRowOrigin::Way::posted || m_store.reports().empty())
-        return;
+        return false;
     RFColumnTable& table = *m_store.reports().front();
-    const std::u16string place = RFReceipts::placeOf(table);
     const bool isAsItCame = row.changes == origin.changes;
-    if (row.flags.has(RFRowFlag::excluded) && row.isNew() && origin.isNew)
-        return RFReceipts::noteGivenUp(place, origin.name,
-                                       isAsItCame ? origin.label : RFRowLabel{name(), row.id, row.changes});
-    RFReceipts& receipts = RFReceipts::ofProcess();
+    if (row.flags.has(RFRowFlag::excluded) && row.isNew() && origin.isNew) {
+        receipts.noteGivenUp(origin.name, isAsItCame ? origin.label : RFRowLabel{name(), row.id, row.changes});
+        return false;
+    }
     RFReceipts::Receipt receipt{.isDeletion = row.flags.has(RFRowFlag::excluded), .isAskedFor = isAsItCame};
-    const auto known = origin.isNew ? receipts.find(place, origin.name, within) : std::nullopt;
+    const auto known = origin.isNew ? receipts.find(origin.name) : std::nullopt;
     receipt.isNew = !receipt.isDeletion && origin.isNew && !(known && known->isNew);
     nameSenders(receipt, origin);
+    if (!isAsItCame &&
+        origin.way == RFRowOrigin::Way::opened) // the others who have the file do not know what was typed
+        receipt.messages[name()] = m_message + 1;
     if (receipt.isNew && !row.isNew()) // it was found in the table, and the sender has not heard who has changed it
         receipt.messages[0] = 0;
     for (const auto& [column, author] : account.authors)
@@ -267,20 +289,12 @@ void RFRowLedger::keepReceipt(const RFRow& row, const RFRowOrigin& origin, const
     if (!row.isNew() && !isChanged(row)) // the table had all of it already, so that nothing was made of it now
         receipt.made.clear();
     for (int column = 1; receipt.isNew && !row.isNew() && column < table.count(); column++)
-        if (const std::optional<int64_t> made = RFReceipts::madeOf(place, origin.name, column);
-            made && !isChanged(row, column))
+        if (const std::optional<int64_t> made = receipts.madeOf(origin.name, column); made && !isChanged(row, column))
             receipt.made[column] = *made; // by who has inserted the row
     receipt.key =
         RFReceipts::keyIn(table, [&](int column) { return row.item(column).view(m_store.columns()[size_t(column)]); });
-    if (within)
-        receipts.keepFor(within, place, origin.name, receipt);
-    else
-        receipts.keep(place, origin.name, receipt);
-    for (const RFRowLabel& label : origin.names()) // the refusal may have gone to an earlier copy of the sender
-        if (const auto refused = m_refusals.find(label.copy); refused != m_refusals.end())
-            std::erase_if(refused->second, [&](const auto& each) {
-                return each.first == label.number && each.second.version <= label.version;
-            });
+    receipts.keep(origin.name, receipt);
+    return true;
 }
 
 void RFRowLedger::rowIsSaved(const RFRow& row) {

@@ -45,6 +45,7 @@
 #include <vector>
 
 class RFColumnTable;
+class RFReceiptStore;
 class RFRowStore;
 
 // What the database may have of a row by now, since nobody has answered yet: values that were sent before, by column,
@@ -181,6 +182,8 @@ public:
     void rowLeaves(const RFRow&);
     // For whoever sent the row: it is saved as it is now, unless a transaction that has it is taken back.
     void keepReceipt(const RFRow&, const ShrDbKeptPiece& within = {});
+    // The same, wherever receipts are kept, and tells for whom the row is saved.
+    void writeReceipts(const RFRow&, RFReceiptStore&, const std::function<void(const RFRowOrigin&)>& isSavedFor = {});
     void allRowsLeave();
     void columnsChange();
 
@@ -273,7 +276,7 @@ public:
 private:
     static constexpr int32_t kVersionsOfLife = 1 << 14;
 
-    void keepReceipt(const RFRow&, const RFRowOrigin&, const ShrDbKeptPiece& within);
+    bool writeReceipt(const RFRow&, const RFRowOrigin&, RFReceiptStore&);
     void noteEarlier(const RFRow&);
     bool isAsItWasOpened(const RFRow&) const;
     int32_t firstStep();

@@ -64,35 +64,6 @@ void keepLatest(std::map<uint64_t, int32_t>& known, const std::map<uint64_t, int
         known[name] = std::max(known[name], version);
 }
 
-// False for an old message that came again.
-bool merge(RFReceipts::Receipt& known, const RFReceipts::Receipt& receipt) {
-    for (const auto& [copy, version] : receipt.versions)
-        if (version < known.versions[copy])
-            return false;
-    keepLatest(known.versions, receipt.versions);
-    keepLatest(known.items, receipt.items);
-    if (receipt.isDeletion != known.isDeletion) // nothing is left of what the others had saved
-        known.messages.clear();
-    keepLatest(known.messages, receipt.messages);
-    known.isNew = !receipt.isDeletion && (known.isNew || receipt.isNew);
-    known.isDeletion = receipt.isDeletion;
-    known.isAskedFor = receipt.isAskedFor;
-    known.key = receipt.key;
-    known.written.resize(receipt.isDeletion ? 0 : std::max(known.written.size(), receipt.written.size()));
-    for (size_t column = 0; column < std::min(known.written.size(), receipt.written.size()); column++) {
-        const RFValue& written = receipt.written[column];
-        RFValue& last = known.written[column];
-        if (written.type() == RFValueType::none)
-            continue;
-        if (last.type() == RFValueType::none || !rfIsSameValue(last, written)) // or the row was only sent again
-            known.made.erase(int(column));
-        last = written;
-    }
-    for (const auto& [column, value] : receipt.made)
-        known.made[column] = value;
-    return true;
-}
-
 } // namespace
 
 std::string rfKeyDigest(const std::vector<RFValue>& key) {
@@ -169,6 +140,34 @@ bool RFReceipts::Receipt::isNewsFor(uint64_t copy, const std::vector<RFFormerCop
     });
 }
 
+bool RFReceipts::Receipt::add(const Receipt& later) {
+    for (const auto& [copy, version] : later.versions)
+        if (version < versions[copy])
+            return false;
+    keepLatest(versions, later.versions);
+    keepLatest(items, later.items);
+    if (later.isDeletion != isDeletion) // nothing is left of what the others had saved
+        messages.clear();
+    keepLatest(messages, later.messages);
+    isNew = !later.isDeletion && (isNew || later.isNew);
+    isDeletion = later.isDeletion;
+    isAskedFor = later.isAskedFor;
+    key = later.key;
+    written.resize(later.isDeletion ? 0 : std::max(written.size(), later.written.size()));
+    for (size_t column = 0; column < std::min(written.size(), later.written.size()); column++) {
+        const RFValue& now = later.written[column];
+        RFValue& last = written[column];
+        if (now.type() == RFValueType::none)
+            continue;
+        if (last.type() == RFValueType::none || !rfIsSameValue(last, now)) // or the row was only sent again
+            made.erase(int(column));
+        last = now;
+    }
+    for (const auto& [column, value] : later.made)
+        made[column] = value;
+    return true;
+}
+
 void RFReceipts::keep(const std::u16string& place, const RFRowName& row, const Receipt& receipt) {
     const std::scoped_lock lock(m_mutex);
     keepCommitted();
@@ -189,7 +188,7 @@ void RFReceipts::keepFor(ShrDbKeptPiece piece, const std::u16string& place, cons
                          const Receipt& receipt) {
     const std::scoped_lock lock(m_mutex);
     keepCommitted();
-    merge(m_pending[std::move(piece)][{place, row}], receipt);
+    m_pending[std::move(piece)][{place, row}].add(receipt);
 }
 
 void RFReceipts::lookForCommits() {
@@ -212,7 +211,7 @@ void RFReceipts::add(const std::u16string& place, const RFRowName& row, const Re
     CVSharedMarks& marks = CVSharedMarks::ofUser();
     Receipt& known = m_rows.open(row)[place];
     const std::map<uint64_t, int32_t> versions = known.versions;
-    if (!merge(known, receipt))
+    if (!known.add(receipt))
         return;
     if (known.versions != versions)
         known.number = ++m_lastNumber;
@@ -253,7 +252,7 @@ std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place,
     if (pending == m_pending.end())
         return found;
     if (const auto written = pending->second.find({place, row}); written != pending->second.end())
-        merge(found ? *found : found.emplace(), written->second);
+        (found ? *found : found.emplace()).add(written->second);
     return found;
 }
 

@@ -1,7 +1,8 @@
 // What this process has saved for other copies. A copy whose answer got lost sends its changes again, perhaps after the
 // report that saved them has retrieved, or to another one that was made meanwhile: the receipts are kept for the whole
 // process. Each is a fact that the database has committed, or else known only in the transaction that may still take it
-// back. Where there is none, the database is asked (rf/data/database/update/lost_answers.h).
+// back. Where there is none, the database is asked (rf/data/database/update/lost_answers.h). It may have a table for
+// them, which knows what everybody has saved (rf/data/database/update/stored_receipts.h).
 #pragma once
 
 #include "rf/engine/rows/changes/ledger.h"
@@ -83,6 +84,7 @@ public:
         // A copy knows what it has sent itself, and what its former copies had sent until it was made of them. It does
         // not know what came from a later copy of the file, or from a colleague who has handed the changes on.
         bool isNewsFor(uint64_t copy, const std::vector<RFFormerCopy>& formerCopies) const;
+        bool add(const Receipt& later); // false for an old message that came again
 
     private:
         static bool has(const std::map<uint64_t, int32_t>& saved, uint64_t name, int32_t version) {
@@ -142,4 +144,49 @@ private:
     std::map<ShrDbKeptPiece, PendingRows> m_pending;                             // by transactions: there are few
     RFNewest<std::pair<std::u16string, uint64_t>, Customer, 10'000> m_customers; // most of them never come back
     RFNewest<RFRowName, std::map<std::u16string, Receipt>, 50'000> m_rows;
+};
+
+// The receipts for one table of one database, wherever they are kept.
+class RFReceiptStore {
+public:
+    virtual ~RFReceiptStore() = default;
+
+    virtual std::optional<RFReceipts::Receipt> find(const RFRowName&) = 0;
+    virtual std::optional<int64_t> keyOf(const RFRowName&) = 0; // see RFReceipts
+    virtual std::optional<int64_t> madeOf(const RFRowName&, int column) = 0;
+    virtual bool isMarked(const RFRowName&, const RFRowLabel& version) = 0;
+    virtual void keep(const RFRowName&, const RFReceipts::Receipt&) = 0;
+    virtual void noteGivenUp(const RFRowName&, const RFRowLabel& version) = 0;
+    // Whoever saves leaves a receipt there: what has none was never saved.
+    virtual bool isComplete() const { return false; }
+};
+
+// What this process knows, and what the others of its user here have told.
+class RFProcessReceipts final : public RFReceiptStore {
+public:
+    // What was written in a transaction counts once that is committed, and until then within it.
+    explicit RFProcessReceipts(std::u16string place, ShrDbKeptPiece within = {})
+        : m_place(std::move(place)), m_within(std::move(within)) {}
+
+    std::optional<RFReceipts::Receipt> find(const RFRowName& row) override {
+        return m_receipts.find(m_place, row, m_within);
+    }
+    std::optional<int64_t> keyOf(const RFRowName& row) override { return m_receipts.keyOf(m_place, row); }
+    std::optional<int64_t> madeOf(const RFRowName& row, int column) override {
+        return RFReceipts::madeOf(m_place, row, column);
+    }
+    bool isMarked(const RFRowName& row, const RFRowLabel& version) override {
+        return RFReceipts::isMarked(m_place, row, version);
+    }
+    void keep(const RFRowName& row, const RFReceipts::Receipt& receipt) override {
+        m_within ? m_receipts.keepFor(m_within, m_place, row, receipt) : m_receipts.keep(m_place, row, receipt);
+    }
+    void noteGivenUp(const RFRowName& row, const RFRowLabel& version) override {
+        RFReceipts::noteGivenUp(m_place, row, version);
+    }
+
+private:
+    RFReceipts& m_receipts = RFReceipts::ofProcess();
+    const std::u16string m_place;
+    const ShrDbKeptPiece m_within;
 };

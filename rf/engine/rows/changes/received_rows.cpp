@@ -235,7 +235,7 @@ private:
         Place place = findTaken(origin);
         if (staysRefused(origin, record, place) || (place && isAsItCame(place, label)))
             return;
-        const RFSavedRow saved(m_database, origin, m_ledger.name());
+        const RFSavedRow saved(m_savedHere, origin, m_ledger.name());
         const bool isGone = saved.isDeleted() && (!saved.isHearsay() || record.isNew() || isMissing(record));
         if (isGone && record.isDeleted())
             return tellDeleted(label, record);
@@ -450,7 +450,7 @@ private:
         m_ledger.refuse(label, refusal.found); // the answer may have gone to an earlier copy of the sender
         if (isGone && record.isDeleted())
             tellDeleted(label, record);
-        else if (isGone && record.isNew() && !RFSavedRow(m_database, origin, m_ledger.name()).isDeleted())
+        else if (isGone && record.isNew() && !RFSavedRow(m_savedHere, origin, m_ledger.name()).isDeleted())
             refuse(record, kMayBeSaved, ShrFailureKind::rule);
         else if (record.isDeleted() && isAsSent(record, refusal.found))
             refuse(record, u"The database does not let anybody delete the row", ShrFailureKind::rule);
@@ -775,6 +775,7 @@ private:
     RFRowLedger& m_ledger;
     RFReceipts& m_receipts = RFReceipts::ofProcess();
     const std::u16string m_database;
+    RFProcessReceipts m_savedHere{m_database};
     RFKnownRows& m_knownRows = m_table.instance.states.of<RFKnownRows>();
     RFMergedRows m_merged;
     RFAnswers m_answers;

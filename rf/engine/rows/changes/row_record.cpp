@@ -112,17 +112,8 @@ RFValue readValue(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
     }
 }
 
-RFValue readValueOrNull(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
-    const Mark mark = Mark(stream.ReadByte());
-    if (mark == Mark::value)
-        return readValue(stream, type);
-    if (mark != Mark::null)
-        stream.fail();
-    return RFValueView(type);
-}
-
 RFItemRecord readItem(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
-    RFItemRecord item{readValueOrNull(stream, type), std::nullopt};
+    RFItemRecord item{rfReadItem(stream, type), std::nullopt};
     switch (Mark(stream.ReadByte())) {
     case Mark::original:
         item.original = readValue(stream, type);
@@ -244,6 +235,15 @@ void rfWriteItem(RF_MI_DATA_BLOB& stream, const RFValueView& value) {
         writeValue(stream, value);
 }
 
+RFValue rfReadItem(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
+    const Mark mark = Mark(stream.ReadByte());
+    if (mark == Mark::value)
+        return readValue(stream, type);
+    if (mark != Mark::null)
+        stream.fail();
+    return RFValueView(type);
+}
+
 void rfWriteRecord(RF_MI_DATA_BLOB& stream, const RFRowRecord& record, const std::vector<bool>& blobs) {
     stream.WriteInt16(int16_t(record.flags.word()));
     stream.WriteInt32(record.id);
@@ -356,7 +356,7 @@ RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueTy
         notes.deletions.push_back(readCount(stream));
     for (int count = stream.ReadInt32(); count > 0 && stream.isGood(); count--)
         if (const int column = readColumn(stream, types, rfTravels))
-            notes.earlier.values.emplace_back(column, readValueOrNull(stream, types[size_t(column)]));
+            notes.earlier.values.emplace_back(column, rfReadItem(stream, types[size_t(column)]));
     for (int count = stream.ReadInt16(); count > 0 && stream.isGood(); count--) {
         const int column = readColumn(stream, types, rfIsBlob);
         notes.changedBlobs[column] = stream.ReadByte() != 0;
@@ -367,7 +367,7 @@ RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueTy
         notes.saved.resize(types.size());
         for (size_t column = 1; column < types.size() && stream.isGood(); column++)
             if (rfTravels(types[column]))
-                notes.saved[column].value = readValueOrNull(stream, types[column]);
+                notes.saved[column].value = rfReadItem(stream, types[column]);
     }
     const std::string text = ShrToUtf8(stream.readWholeText());
     std::string_view rest = text;

@@ -57,6 +57,7 @@ bool rfTravels(RFValueType type);
 std::vector<bool> rfShownBlobs(const RFColumnTable& table);
 
 void rfWriteItem(RF_MI_DATA_BLOB& stream, const RFValueView& value);
+RFValue rfReadItem(RF_MI_DATA_BLOB_ITER& stream, RFValueType type);
 void rfWriteRecord(RF_MI_DATA_BLOB& stream, const RFRowRecord& record, const std::vector<bool>& blobs);
 // Not to be believed when the stream is not good any more.
 RFRowRecord rfReadRecord(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& types,

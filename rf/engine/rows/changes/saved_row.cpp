@@ -4,14 +4,12 @@
 
 #include <algorithm>
 
-RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, uint64_t copy,
-                       const ShrDbKeptPiece& within)
-    : m_place(place), m_name(origin.name), m_receipt(RFReceipts::ofProcess().find(place, origin.name, within)),
-      m_key(RFReceipts::ofProcess().keyOf(place, origin.name)),
-      m_isGivenUp(RFReceipts::isMarked(place, m_name, {rfNameOfItem(origin.label.copy, 0), 0, origin.label.version})) {
+RFSavedRow::RFSavedRow(RFReceiptStore& receipts, const RFRowOrigin& origin, uint64_t copy)
+    : m_receipts(receipts), m_name(origin.name), m_receipt(receipts.find(m_name)), m_key(receipts.keyOf(m_name)),
+      m_isGivenUp(receipts.isMarked(m_name, {rfNameOfItem(origin.label.copy, 0), 0, origin.label.version})) {
     const std::vector<RFRowLabel> names = origin.names();
     const auto isSaved = [&](const RFRowLabel& version) {
-        return m_receipt ? m_receipt->has(version) : RFReceipts::ofProcess().isMarked(place, origin.name, version);
+        return m_receipt ? m_receipt->has(version) : receipts.isMarked(m_name, version);
     };
     const bool isOfFile = !origin.isEdited && !origin.isHandedOn;
     // Who opens an older file, and has not changed the row since, has what was sent then.
@@ -28,7 +26,7 @@ RFSavedRow::RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, u
 
 bool RFSavedRow::hasItem(int column, const RFItemAuthor& author, bool believesOthers) const {
     const auto isMarked = [&](uint64_t name) {
-        return RFReceipts::isMarked(m_place, m_name, {name, m_name.number, author.version});
+        return m_receipts.isMarked(m_name, {name, m_name.number, author.version});
     };
     return (m_receipt && m_receipt->hasItem(column, author)) ||
            (believesOthers && (isMarked(author.copy) || isMarked(rfNameOfItem(author.copy, column))));
@@ -46,7 +44,7 @@ const std::vector<RFValue>& RFSavedRow::written() const {
 
 std::optional<int64_t> RFSavedRow::madeOf(int column) const {
     if (!m_receipt)
-        return m_key ? RFReceipts::madeOf(m_place, m_name, column) : std::nullopt;
+        return m_key ? m_receipts.madeOf(m_name, column) : std::nullopt;
     const auto made = m_receipt->made.find(column);
     return made == m_receipt->made.end() ? std::nullopt : std::optional(made->second);
 }

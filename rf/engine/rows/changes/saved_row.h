@@ -1,7 +1,7 @@
 // Was it saved already? This is the one place that answers, for a row that another copy of the report has sent,
-// whichever way it came: from the receipts of this process, and from what the others on this machine have told. Where
-// neither tells, the database is asked when the row is to be saved (rf/data/database/update/lost_answers.h), and in the
-// end somebody who can look.
+// whichever way it came: from the receipts in the database, or else from those of this process, and from what the
+// others on this machine have told. Where none of these tells, the database is asked when the row is to be saved
+// (rf/data/database/update/lost_answers.h), and in the end somebody who can look.
 #pragma once
 
 #include "rf/engine/rows/changes/ledger.h"
@@ -10,16 +10,15 @@
 
 class RFSavedRow {
 public:
-    // `place` is where the row is to be saved, `copy` the one that asks. What a transaction has not committed yet is
-    // saved for those who work in it.
-    RFSavedRow(const std::u16string& place, const RFRowOrigin& origin, uint64_t copy,
-               const ShrDbKeptPiece& within = {});
+    // The receipts are those of the table where the row is to be saved, `copy` is the one that asks. What a transaction
+    // has not committed yet is saved for those who work in it.
+    RFSavedRow(RFReceiptStore& receipts, const RFRowOrigin& origin, uint64_t copy);
 
     bool isStored() const { return m_receipt && m_receipt->isNew; } // inserted by this process, and not deleted since
     bool isDeleted() const { return m_receipt ? m_receipt->isDeletion : m_key ? *m_key < 0 : m_isGivenUp; }
     // Other processes only say so. The database may have been another one, or brought back from a backup since, so the
     // row is to be looked at before it counts as done.
-    bool isHearsay() const { return !m_receipt; }
+    bool isHearsay() const { return !m_receipt && !m_receipts.isComplete(); }
     // Only who has asked for a deletion takes it back, and not by an older file.
     bool mayComeBack(bool isNew, const std::vector<int32_t>& deletions) const;
     // The database has had the row as its sender has it, or in a later version.
@@ -55,7 +54,7 @@ public:
 private:
     std::optional<int64_t> madeOf(int column) const;
 
-    const std::u16string m_place;
+    RFReceiptStore& m_receipts;
     const RFRowName m_name;
     std::optional<RFReceipts::Receipt> m_receipt;
     std::optional<int64_t> m_key;
