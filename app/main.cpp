@@ -127,6 +127,16 @@ std::string nameForRows(const std::string& file) {
     return beside;
 }
 
+// Rows go out whole, into all but pages and workbooks. People hide a column, and mail the file.
+void tellOfHiddenColumns(const Report& report, const Output& output) {
+    constexpr int kAsSeen[] = {RF_SAVE_PDF, RF_SAVE_XLSX, RF_SAVE_XLSB, RF_SAVE_WMF, RF_SAVE_EMF, RF_SAVE_XSLFO};
+    const bool hasRows = output.kind == Output::Kind::json ||
+                         (output.kind == Output::Kind::saved && std::ranges::count(kAsSeen, output.saveAsType) == 0);
+    if (const std::string hidden = hasRows ? report.hiddenColumns() : ""; !hidden.empty())
+        Progress::say("rowframe: warning: " + output.file + " has " + hidden +
+                      ", too, which the page hides: the select can leave it out.");
+}
+
 void save(Report& report, const Output& wanted, const Options& options) {
     const Output output{nameForRows(wanted.file), wanted.kind, wanted.saveAsType};
     const Progress progress("Writing " + output.file);
@@ -159,6 +169,7 @@ void save(Report& report, const Output& wanted, const Options& options) {
     if (isReportFile(output.file))
         rowsFiles()[wanted.file] = {output.file, timeOf(output.file)};
     sayWaitingErrors();
+    tellOfHiddenColumns(report, output);
     Progress::sayDone("Wrote " + output.file + remark);
 }
 

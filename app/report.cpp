@@ -329,6 +329,16 @@ void Report::sort(const std::string& keys) {
         throw std::runtime_error(withReason("cannot sort by " + keys));
 }
 
+std::string Report::hiddenColumns() const {
+    std::string hidden;
+    std::istringstream objects(answerTo("rowframe.objects"));
+    for (std::string name; std::getline(objects, name, '\t');)
+        if (answerTo(name + ".type") == "column" && answerTo(name + ".visible") == "0" &&
+            answerTo(name + ".band") != "?") // else nobody has put it on the page
+            hidden += (hidden.empty() ? "" : ", ") + name;
+    return hidden;
+}
+
 std::string Report::namedDefinitions() const {
     return describe("rowframe.syntax.named");
 }

@@ -70,6 +70,7 @@ public:
     void sort(const std::string& keys);
 
     // Output
+    std::string hiddenColumns() const;
     std::string namedDefinitions() const; // of the reports that it names, nested or as lists
     std::string definition() const;       // with the rows that come from no database
     void saveAs(const std::string& file, int type, std::optional<int> encoding = {}) const;

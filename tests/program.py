@@ -876,8 +876,18 @@ works("rows of a kept definition go into files as they come, and these are as ev
             mv $each.$type.xml $each.$type 2>&-; done; cmp alone.$type whole.$type || exit 1; done; grep -q 4000 whole.xlsx""")
 number = """echo 'release 25; table(column=(type=decimal(30) name=n dbname="n")) data(%s)' >n.srf && rowframe n.srf -o n.xlsx"""
 quietly("a workbook of an average", number % "12345678901.3333333333333333")
-for lost in "12345678901234567", "123456789012345678.25":
-    says(f"a workbook that cannot hold {lost}", "numbers lost the digits", number % lost)
+quietly("a workbook of a long number, which is a text there", number % "12345678901234567")
+says("a workbook that cannot hold all digits", "numbers lost the digits", number % "123456789012345678.25")
+prints("two long numbers stay two in a workbook", "123456789012345678<|123456789012345679<",
+       """rowframe --db new.db --select 'select 123456789012345678 as n union select 123456789012345679' -o long.xlsx &&
+    unzip -p long.xlsx xl/worksheets/sheet1.xml | tr '/' '\\n'""", times=2)
+prints("a workbook is the page: without what is hidden, with its headings, its totals, and buttons that filter",
+       "^Where,Amount$|^Total,11$|autoFilter ref=.A1:B3.|_FilterDatabase",
+       """rowframe --db members.db --select 'select member as place, paid, fee as amount from "paid fees"' --total amount \\
+    --modify "paid.visible=0 place_t.text='Where'" -o page.xlsx && soffice -env:UserInstallation=file://$PWD/profile --headless --convert-to csv page.xlsx >office.log 2>&1 &&
+    tr -d '"' <page.csv && unzip -p page.xlsx xl/worksheets/sheet1.xml xl/workbook.xml | tr '>' '\\n'""", times=4)
+says("hidden columns are in the files of rows", "rows.csv has fee, too, which the page hides",
+     """rowframe --db members.db --select 'select * from "paid fees"' --modify fee.visible=0 -o rows.csv""")
 
 # Reports in reports
 prints("a composite", "Page 3 of 3", "rowframe nested/composite.srf --db sales.db -o year.pdf && pdftotext year.pdf -")

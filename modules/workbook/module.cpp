@@ -172,6 +172,19 @@ void SetNumValue(int row, int column, double number) {
     setValue(row, column, RFValueView::ofNumber(number));
 }
 
+// The next row has totals.
+void BeginTotals() {
+    atCell(1, 1, [](Workbook& book, int, int) { book.beginTotals(); });
+}
+
+// What is left when people filter the rows is added up anew.
+void SetSumValue(int row, int column, double number) {
+    atCell(row, column, [&](Workbook& book, int y, int x) {
+        theColumns[x].showPlain(number);
+        book.addSum(y, x, number);
+    });
+}
+
 // For the time that is set next.
 void SetNextFraction(int microseconds) {
     nextFraction = microseconds;

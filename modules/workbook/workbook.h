@@ -43,6 +43,9 @@ public:
     virtual void setWidth(int column, int characters) = 0;
     virtual void addText(int row, int column, std::u16string_view text) = 0;
     virtual void addNumber(int row, int column, const ShrCellNumber& number) = 0;
+    virtual void beginTotals() = 0; // the next row is the last one, and bold
+    // The sum of the column, in that row.
+    virtual void addSum(int row, int column, double number) = 0;
     // Without it, or when it fails, an older file stays as it was.
     virtual bool save() = 0;
 };

@@ -193,6 +193,8 @@ public:
         const bool isPlain = number.format == ShrCellFormat::general && own != m_ownFormats.end();
         m_rows.add(record(kNumberCell, u32(column), isPlain ? own->second : u32(number.format), number.value));
     }
+    void beginTotals() override {} // like the others, and as they are today
+    void addSum(int row, int column, double number) override { addNumber(row, column, {number}); }
 
     bool save() override {
         constexpr u16 kIsOwnWidth = 2;

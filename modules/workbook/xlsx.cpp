@@ -26,13 +26,18 @@ std::string typesOfParts() {
 
 void addEscaped(std::string& xml, std::u16string_view text);
 
-std::string bookPart(bool hasHeadings, std::u16string_view sheetName) {
+// `rows` are those with filter buttons, as "$A$1:$E$4".
+std::string bookPart(bool hasHeadings, std::u16string_view sheetName, const std::string& rows) {
     std::string name, quoted;
     addEscaped(name, sheetName);
     for (const char c : name)
         quoted.append(c == '\'', '\'') += c;
-    const std::string titles = R"(<definedNames><definedName name="_xlnm.Print_Titles" localSheetId="0">')" + quoted +
-                               "'!$1:$1</definedName></definedNames>";
+    const auto named = [&](const std::string& attributes, const std::string& cells) {
+        return "<definedName name=\"_xlnm." + attributes + " localSheetId=\"0\">'" + quoted + "'!" + cells +
+               "</definedName>";
+    };
+    const std::string names = "<definedNames>" + named(R"(_FilterDatabase" hidden="1")", rows) +
+                              named(R"(Print_Titles")", "$1:$1") + "</definedNames>"; // on each sheet of paper
     return xmlPart(
         "workbook", kSheetSchema,
         R"(<bookViews><workbookView xWindow="240" yWindow="15" windowWidth="16095" windowHeight="9660"/>)"
@@ -40,7 +45,7 @@ std::string bookPart(bool hasHeadings, std::u16string_view sheetName) {
             name +
             R"(" sheetId="1" )"
             R"(xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" r:id="rId1"/></sheets>)" +
-            (hasHeadings ? titles : "")); // on each sheet of paper
+            (hasHeadings ? names : ""));
 }
 
 // Readers take "_x0041_" for the letter A, unless its first character is written that way itself. A line ends with a
@@ -118,9 +123,13 @@ enum Look : int {
     kWrapped = kFirstFormat + int(std::size(kShrCellFormats)),
     kHeading,
     kHeadingOfNumbers,
+    kTotal, // also of nothing, for its line
+    kTotalOfNumbers,
     kFirstIndented, // all the above once more, for texts beside another column
     kFirstOwnFormat = 2 * kFirstIndented
 };
+enum class Line : int { none, below, above };   // of headings and of totals, which are bold
+constexpr int kLooksOfOwn = 4, kTotalOfOwn = 2; // each with its twin
 
 const std::string kAtRight = " horizontal=\"right\" indent=\"" + std::to_string(kRoomForArrow) + '"';
 
@@ -134,7 +143,7 @@ public:
     void setFormat(int column, std::u16string_view format) override {
         Column& formatted = columnAt(column);
         if (formatted.ownLook == 0) {
-            formatted.ownLook = kFirstOwnFormat + 2 * int(m_formatted.size());
+            formatted.ownLook = kFirstOwnFormat + kLooksOfOwn * int(m_formatted.size());
             m_formatted.push_back(column);
         }
         formatted.format = format;
@@ -147,9 +156,10 @@ public:
         const bool isHeading = m_hasHeadings && row == 0;
         moveTo(row);
         m_linesOfRow = std::max(m_linesOfRow, lines);
-        beginCell(column, isHeading   ? columnAt(column).endsAtRight() ? kHeadingOfNumbers : kHeading
-                          : lines > 1 ? kWrapped
-                                      : kFirstFormat);
+        beginCell(column, row == m_totals ? kTotal
+                          : isHeading     ? columnAt(column).endsAtRight() ? kHeadingOfNumbers : kHeading
+                          : lines > 1     ? kWrapped
+                                          : kFirstFormat);
         if (text.empty()) {
             m_cells += "/>";
             return;
@@ -161,25 +171,37 @@ public:
         m_cells += "</t></is></c>";
     }
     void addNumber(int row, int column, const ShrCellNumber& number) override {
-        const int own = columnAt(column).ownLook;
-        moveTo(row);
-        if (number.format == ShrCellFormat::general)
-            writeCell(column, own ? own : kFirstFormat);
-        else
+        if (number.format == ShrCellFormat::general) {
+            beginNumber(row, column);
+        } else {
+            moveTo(row);
             beginCell(column, kFirstFormat + int(number.format));
+        }
         m_cells += "><v>";
         addNumberText(m_cells, number.value);
         m_cells += "</v></c>";
     }
 
+    void beginTotals() override { m_totals = m_row + 1; }
+    void addSum(int row, int column, double number) override {
+        constexpr std::string_view kSumOfShown = "109";
+        beginNumber(row, column);
+        const std::string& letters = columnAt(column).letters;
+        m_cells.append("><f>SUBTOTAL(").append(kSumOfShown).append(",").append(letters);
+        m_cells += (m_hasHeadings ? "2:" : "1:") + letters + std::to_string(row) + ")</f><v>";
+        addNumberText(m_cells, number);
+        m_cells += "</v></c>";
+    }
+
     bool save() override {
         endRow();
-        m_rows.add("</sheetData>" + (m_hasHeadings ? "<autoFilter ref=\"" + allCells() + "\"/>" : "") + paper());
+        m_rows.add("</sheetData>" + (m_hasHeadings ? "<autoFilter ref=\"" + filtered() + "\"/>" : "") + paper());
         std::string sheet = xmlPart("worksheet", kSheetSchema, beforeRows());
         sheet.resize(sheet.rfind("</"));
-        return writePackage(m_file,
-                            {"xml", typesOfParts(), bookPart(m_hasHeadings, sheetNameOf(m_title)), stylesPart(), sheet},
-                            m_rows);
+        return writePackage(
+            m_file,
+            {"xml", typesOfParts(), bookPart(m_hasHeadings, sheetNameOf(m_title), filtered("$")), stylesPart(), sheet},
+            m_rows);
     }
 
 private:
@@ -194,6 +216,15 @@ private:
         while (m_columns.size() <= size_t(column))
             m_columns.push_back({lettersOf(int(m_columns.size()))});
         return m_columns[size_t(column)];
+    }
+
+    void beginNumber(int row, int column) {
+        const int own = columnAt(column).ownLook;
+        moveTo(row);
+        if (row == m_totals)
+            writeCell(column, own ? own + kTotalOfOwn : kTotalOfNumbers);
+        else
+            writeCell(column, own ? own : kFirstFormat);
     }
 
     // Of what begins at the left, all but plain numbers and their headings.
@@ -251,6 +282,12 @@ private:
         return "A1:" + lettersOf(std::max(int(m_columns.size()) - 1, 0)) + std::to_string(std::max(m_row, 0) + 1);
     }
 
+    // The rows with filter buttons. `fix` stands before each letter and number of a fixed place.
+    std::string filtered(const std::string& fix = {}) const {
+        return fix + "A" + fix + "1:" + fix + lettersOf(std::max(int(m_columns.size()) - 1, 0)) + fix +
+               std::to_string(std::max(m_row, 0) + 1 - int(m_totals >= 0));
+    }
+
     // Columns stand side by side on a sheet as long as their letters can be read.
     int allWidths() const {
         int sum = 0;
@@ -295,7 +332,7 @@ private:
         constexpr int kFirstFreeFormat = 164;
         std::string formats, looks;
         int formatCount = 0, styleCount = 0;
-        const auto addLook = [&](std::u16string_view format, bool isBold, const std::string& alignment,
+        const auto addLook = [&](std::u16string_view format, Line line, const std::string& alignment,
                                  bool isTwin = false) {
             std::string number = "0";
             if (!format.empty()) {
@@ -304,9 +341,10 @@ private:
                 addEscaped(formats, format);
                 formats += "\"/>";
             }
+            const bool isBold = line != Line::none;
             const std::string style =
                 "<xf numFmtId=\"" + number + "\" fontId=\"" + (isBold ? "1" : "0") + "\" fillId=\"0\" borderId=\"" +
-                (isBold ? "1" : "0") + R"(" xfId="0")" + (format.empty() ? "" : R"( applyNumberFormat="1")") +
+                std::to_string(int(line)) + R"(" xfId="0")" + (format.empty() ? "" : R"( applyNumberFormat="1")") +
                 (isBold || isTwin ? R"( applyFont="1")" : "") + (isBold ? R"( applyBorder="1")" : "");
             for (const std::string vertical : {isBold ? "" : R"( vertical="center")", R"( vertical="top")"})
                 looks += style + R"( applyAlignment="1"><alignment)" + vertical + alignment + "/></xf>";
@@ -314,17 +352,21 @@ private:
         };
         const std::string atLeft = R"( horizontal="left")", indented = atLeft + R"( indent="1")";
         for (const std::string& indent : {std::string(), indented}) {
-            addLook({}, false, indent); // general: numbers at the right, texts at the left
+            addLook({}, Line::none, indent); // general: numbers at the right, texts at the left
             for (const std::string_view format : std::span(kShrCellFormats).subspan(1))
-                addLook(ShrFromUtf8(format), false, indent.empty() ? atLeft : indent);
-            addLook({}, false, indent + R"( wrapText="1")");
-            addLook({}, true, indent);
-            addLook({}, true, kAtRight);
+                addLook(ShrFromUtf8(format), Line::none, indent.empty() ? atLeft : indent);
+            addLook({}, Line::none, indent + R"( wrapText="1")");
+            for (const Line line : {Line::below, Line::above}) {
+                addLook({}, line, indent);
+                addLook({}, line, kAtRight);
+            }
         }
         for (const int column : m_formatted) {
             const std::u16string& format = m_columns[size_t(column)].format;
-            for (const bool isTwin : {false, true})
-                addLook(format, false, !showsWords(format) ? kAtRight : column > 0 ? indented : atLeft, isTwin);
+            const std::string& alignment = !showsWords(format) ? kAtRight : column > 0 ? indented : atLeft;
+            for (const Line line : {Line::none, Line::above})
+                for (const bool isTwin : {false, true})
+                    addLook(format, line, alignment, isTwin);
         }
 
         const auto list = [](const std::string& name, int count, const std::string& entries) {
@@ -339,9 +381,11 @@ private:
                            list("fills", 2,
                                 R"(<fill><patternFill patternType="none"/></fill>)"
                                 R"(<fill><patternFill patternType="gray125"/></fill>)") +
-                           list("borders", 2,
+                           list("borders", 3,
                                 "<border><left/><right/><top/><bottom/><diagonal/></border>"
                                 R"(<border><left/><right/><top/><bottom style="thin"><color auto="1"/></bottom>)"
+                                "<diagonal/></border>"
+                                R"(<border><left/><right/><top style="thin"><color auto="1"/></top><bottom/>)"
                                 "<diagonal/></border>") +
                            list("cellStyleXfs", 1, R"(<xf numFmtId="0" fontId="0" fillId="0" borderId="0"/>)") +
                            list("cellXfs", styleCount, looks) +
@@ -356,6 +400,7 @@ private:
     SheetRows m_rows;
     std::string m_cells, m_rowNumber; // of the last one
     bool m_hasHeadings = false, m_isFromRight = false;
+    int m_totals = -1; // the row
     int m_row = -1, m_linesOfRow = 1, m_lastLook = kFirstFormat;
 };
 

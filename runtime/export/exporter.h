@@ -20,6 +20,11 @@ struct ShrExportColumn {
     std::u16string format;   // of numbers, as spreadsheets spell it: "#,##0.00". Workbooks alone keep it
 };
 
+struct ShrExportTotal {
+    RFValue value;
+    bool isSum = false; // of its column
+};
+
 // Writers read the rows in order, some of them twice.
 class ShrExportSource {
 public:
@@ -31,6 +36,8 @@ public:
     // For lines and workbooks, which are written once and in order: brings other rows in the place of these, if there
     // are any. Behind the last one the formats of a workbook's columns are final, and its direction.
     virtual bool next() const { return false; }
+    // What a workbook has below the last row, by column: totals, and what they are. Empty without any.
+    virtual std::vector<ShrExportTotal> totals() const { return {}; }
 
     std::vector<ShrExportColumn> columns;
 };

@@ -7,6 +7,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <cmath>
 #include <tuple>
 
 namespace {
@@ -65,6 +66,24 @@ public:
         m_setDateTime(row, column, at.year(), at.month + 1, at.day, at.hour, at.minute, at.second);
     }
 
+    // Below the last row. People may filter the rows: what adds up a column goes with them.
+    void setTotals(int row, std::span<const ShrExportTotal> totals, std::span<const double> sums) {
+        constexpr double kNoise = 1e-9;
+        if (m_beginTotals)
+            m_beginTotals();
+        for (size_t i = 0; i < totals.size(); ++i) {
+            const RFValueView value = totals[i].value.view();
+            const bool isOfColumn = totals[i].isSum && !value.isNull() &&
+                                    std::abs(value.asNumber() - sums[i]) <= std::abs(sums[i]) * kNoise;
+            if (m_setSum && isOfColumn)
+                m_setSum(row, int(i) + 1, value.asNumber());
+            else if (value.isNull() || rfIsText(value.type))
+                setText(row, int(i) + 1, value.isNull() ? std::u16string_view() : value.text);
+            else
+                setValue(row, int(i) + 1, value);
+        }
+    }
+
     void tellReason(const std::u16string& file) const {
         if (const std::string why = m_takeReason ? m_takeReason() : ""; !why.empty())
             ShrLog(ShrLogSeverity::error, file + u": " + ShrFromUtf8(why));
@@ -92,6 +111,8 @@ private:
     void (*m_setTitle)(const char16_t*) = m_module.entry<void(const char16_t*)>("SetTitle");
     void (*m_beginAtRight)() = m_module.entry<void()>("BeginAtRight");
     void (*m_setFormat)(int, const char16_t*) = m_module.entry<void(int, const char16_t*)>("SetColumnFormat");
+    void (*m_beginTotals)() = m_module.entry<void()>("BeginTotals");
+    void (*m_setSum)(int, int, double) = m_module.entry<void(int, int, double)>("SetSumValue");
     void (*m_setFraction)(int) = m_module.entry<void(int)>("SetNextFraction"); // without it, whole seconds
     const char* (*m_takeReason)() =
         m_module.entry<const char*()>("TakeReason"); // without it, the file fails in silence
@@ -111,6 +132,13 @@ size_t roomFor(std::u16string_view text, Form form) {
     return text.size() + growth <= kLongestText ? kLongestText : kLongestText - std::min(growth, kLongestText / 2);
 }
 
+// Cells keep 15 digits: two orders would get one number.
+bool isLongNumber(const RFValueView& value) {
+    constexpr double kSixteenDigits = 1e15;
+    return value.type == RFValueType::decimal && !value.isNull() && value.decimal.scale() == 0 &&
+           std::abs(value.decimal.toDouble()) >= kSixteenDigits;
+}
+
 bool write(ShrExportJob& job, Form form) {
     Module module;
     if (!module.load())
@@ -119,13 +147,21 @@ bool write(ShrExportJob& job, Form form) {
     module.giveLook(job);
     for (int column = 0; column < job.columnCount(); ++column)
         module.setWidth(column + 1, job.columnWidth(column));
+    int lines = 0;
+    std::vector<double> sums(size_t(job.columnCount()));
     job.forEachCell([&](int line, int column, const RFValueView& value) {
+        lines = line + 1;
+        if (isLongNumber(value))
+            return module.setText(line + 1, column + 1, ShrValueText(value));
         job.noteNumber(value);
+        sums[size_t(column)] += rfIsNumeric(value.type) && !value.isNull() ? value.asNumber() : 0;
         if (rfIsText(value.type) && !value.isNull())
             module.setText(line + 1, column + 1, job.cut(value.text, roomFor(value.text, form)));
         else
             module.setValue(line + 1, column + 1, value);
     });
+    if (const std::vector<ShrExportTotal> totals = job.source.totals(); !totals.empty())
+        module.setTotals(lines + 1, totals, sums);
     module.giveLook(job); // which the last rows may have decided
     const bool isSaved = job.hasAllRows() && CVFileConsent::ask() && module.save() > 0;
     if (!isSaved)

@@ -134,7 +134,7 @@ std::u16string numberFormat(const RFPageColumn& column, const RFSeenValues& seen
     std::u16string format = isPlain ? u"0" : u"#,##0";
     if (decimals > 0 && column.type != RFValueType::real) // nobody keeps money in single precision
         decimals = std::max(decimals, kUsualDecimals);
-    const int further = column.hasOpenDecimals ? kMostDecimals - decimals : 0;
+    const int further = column.hasOpenDecimals ? std::max(kMostDecimals - decimals, 0) : 0;
     return decimals + further == 0
                ? format
                : format + u"." + std::u16string(size_t(decimals), u'0') + std::u16string(size_t(further), u'#');

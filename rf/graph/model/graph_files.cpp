@@ -6,8 +6,10 @@
 #include "rf/graph/model/graph_values.h"
 #include "rf/output/import/import_data.h"
 #include "runtime/export/exporter.h"
+#include "runtime/format/common_format.h"
 
 #include <algorithm>
+#include <charconv>
 
 namespace {
 
@@ -120,6 +122,18 @@ private:
 
 } // namespace
 
+// Sums of 0.1 and 0.2 are 0.30000000000000004.
+static RFValue withoutNoise(const RFValue& value) {
+    constexpr int kDigits = 15;
+    if (value.type() != RFValueType::number || value.isNull())
+        return value;
+    char text[64];
+    const auto end = std::to_chars(text, std::end(text), value.view().number, std::chars_format::general, kDigits);
+    double number = 0;
+    std::from_chars(text, end.ptr, number);
+    return RFValueView::ofNumber(number);
+}
+
 bool zivSaveData(const BGRGRAPH& graph, const BGRSaveRequest& request) {
     const auto format = std::ranges::find(kFormats, request.format, &std::pair<int, Format>::first);
     const std::optional<ShrValueTable> table = tableOf(graph);
@@ -139,20 +153,28 @@ ShrValueTable zivShownTable(const BGRGRAPH& graph) {
     const auto titleOf = [](const BGRAXIS& axis) { return axis.title == zivNoTitle() ? u"" : axis.title; };
     table.columns.push_back({titleOf(graph.categoryAxis), graph.categoryAxis.dataType()});
     const std::u16string what = titleOf(graph.valueAxis); // such as "In millions"
-    for (const auto& series : graph.allSeries()) {
-        const std::u16string& name = series->label;
+    const auto& all = graph.allSeries();
+    for (const auto& series : all) {
+        const std::u16string name =
+            series->label.empty() && all.size() > 1 ? u"–" : series->label; // of rows without one
         table.columns.push_back(
             {name.empty() || what.empty() ? name + what : name + u" (" + what + u")", graph.valueAxis.dataType()});
     }
+    ShrCommonFormat format; // for all series, which stand beside each other
     for (int position = 1; position <= graph.GetPointCount(); position++) {
         const RFValue* category = graph.categories.GetAt(position);
         std::vector<RFValue>& row = table.rows.emplace_back();
         row.push_back(category ? *category : RFValue());
-        for (const auto& series : graph.allSeries()) {
+        for (const auto& series : all) {
             const BGRITEM* point = series->GetItem(position);
-            row.push_back(point ? point->y : RFValue());
+            row.push_back(point ? withoutNoise(point->y) : RFValue());
+            if (row.back().type() == RFValueType::number && !row.back().isNull())
+                format.add(row.back().view().number);
         }
     }
+    for (ShrExportColumn& column : table.columns)
+        if (&column != table.columns.data() && !format.isEmpty())
+            column.format = format.text(false);
     return table;
 }
 

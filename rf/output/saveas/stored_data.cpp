@@ -5,6 +5,7 @@
 #include "rf/engine/definition/generated_names.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/format_of_all_rows.h"
+#include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/expr/shared_fields.h"
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
@@ -28,12 +29,14 @@
 #include "runtime/format/sheet_format.h"
 #include "runtime/region.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/page_words.h"
 #include "runtime/text/text.h"
 #include "runtime/value/decimal_places.h"
 #include "runtime/value/number_text.h"
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <set>
 
 namespace {
@@ -106,16 +109,26 @@ std::vector<std::u16string> crosstabHeadings(const RFTable& table, std::span<con
     return headings;
 }
 
+bool isHidden(RFInstance& instance, const RFGob& object) {
+    return object.isLeftOut ||
+           (object.visible && object.visible->isConstant() && !rfIsVisible(instance, object, kFirstRow));
+}
+
 // What a workbook has behind the columns: the fields that are computed for each row.
 std::vector<const RFComputeGob*> savedFields(RFInstance& instance) {
     std::vector<const RFComputeGob*> fields;
-    for (const auto& object : instance.report->detail->objects) {
-        const bool isHidden = object->isLeftOut || (object->visible && object->visible->isConstant() &&
-                                                    !rfIsVisible(instance, *object, kFirstRow));
-        if (object->kind == RFObjectKind::compute && !isHidden)
+    for (const auto& object : instance.report->detail->objects)
+        if (object->kind == RFObjectKind::compute && !isHidden(instance, *object))
             fields.push_back(static_cast<const RFComputeGob*>(&*object));
-    }
     return fields;
+}
+
+// "sum(amount for all)", and "if(count(amount for all) = 0, 0 / 0, sum(amount for all))".
+bool isSum(const RFExprNode& tree) {
+    const bool isChoice = !tree.aggregate && tree.operands.size() == 3;
+    const RFExprNode& total = isChoice ? *tree.operands.back() : tree;
+    return total.operation == &rfExprOperation(rfexpr::kSum) ||
+           total.operation == &rfExprOperation(rfexpr::kDecimalSum);
 }
 
 class PrimaryRows final : public ShrExportSource {
@@ -123,7 +136,7 @@ public:
     // Whoever opens a workbook wants to read; everything else may be read back by a program.
     PrimaryRows(const RFColumnTable& table, ShrExportFormat format, bool hasFields, std::function<bool()> next = {})
         : m_table(table), m_rows(table.primary), m_next(std::move(next)),
-          m_isWorkbook(ShrExportKindOf(format) == ShrExportKind::workbook) {
+          m_isWorkbook(ShrExportKindOf(format) == ShrExportKind::workbook), m_hasFields(hasFields) {
         const ShrExportKind kind = ShrExportKindOf(format);
         const bool isWorkbook = m_isWorkbook;
         const bool hasZones = kind == ShrExportKind::lines || kind == ShrExportKind::records; // cells hold none
@@ -135,6 +148,8 @@ public:
             const bool isBinary = column.flags.has(RFColumnFlag::binaryHex); // no text in a table that a script makes
             if (!isSaved(column) || (isBinary && format == ShrExportFormat::sql))
                 continue;
+            if (isWorkbook && hasFields && column.object && isHidden(table.instance, *column.object))
+                continue; // people mail what they see
             m_numbers.push_back(number);
             m_words.emplace_back();
             const int scale = column.scale < kMostDecimalPlaces ? column.scale : 0; // else the values tell
@@ -157,7 +172,11 @@ public:
         if (isWorkbook && hasFields)
             nameAsPrinted([&](const RFColumnDef& column) {
                 const bool isKey = &column - table.columns.data() >= firstValue; // of a crosstab
-                return column.object && !isKey ? rfSpokenName(table.instance, *column.object, kFirstRow) : u"";
+                const std::u16string printed =
+                    isKey ? u"" : rfPrintedHeading(*table.instance.report, column.name, nullptr);
+                return !column.object || isKey || !printed.empty()
+                           ? printed
+                           : rfSpokenName(table.instance, *column.object, kFirstRow);
             });
         if (isWorkbook && hasFields)
             addFields();
@@ -197,6 +216,39 @@ public:
             if (columns[i].format.empty() && hasOne)
                 columns[i].format = u"General";
         }
+    }
+
+    // Those at the end of the page, each below what it ends with.
+    std::vector<ShrExportTotal> totals() const override {
+        RFInstance& instance = m_table.instance;
+        const RFBand& summary = *instance.report->summary;
+        if (!m_isWorkbook || !m_hasFields || summary.height <= 0 || m_rows.rowCount() == 0)
+            return {};
+        std::map<int, size_t> places; // by the right end of what stands in the rows
+        for (size_t i = 0; i < m_numbers.size(); ++i)
+            if (const RFColumnGob* const object = m_table.columns[size_t(m_numbers[i])].object)
+                places.try_emplace(object->designedRight(), i);
+        for (size_t i = 0; const RFComputeGob* const field : savedFields(instance))
+            places.try_emplace(field->designedRight(), m_numbers.size() + i++);
+        std::vector<ShrExportTotal> totals(columns.size());
+        RFValue label = RFValueView::ofText(shrPageWords().total);
+        bool hasTotal = false;
+        for (const auto& object : summary.objects) {
+            if (object->kind != RFObjectKind::compute || isHidden(instance, *object))
+                continue;
+            const auto& total = static_cast<const RFComputeGob&>(*object);
+            const auto place = places.find(total.designedRight());
+            const RFValue value = rfExprEvaluate(*total.expression, {instance, m_table, m_rows.rowCount() - 1});
+            if (place != places.end() && rfIsNumeric(total.valueType())) {
+                totals[place->second] = {value, isSum(*total.expression->tree)};
+                hasTotal = true;
+            } else if (rfIsText(value.type())) {
+                label = value;
+            }
+        }
+        if (hasTotal && totals[0].value.isNull())
+            totals[0].value = label;
+        return hasTotal ? totals : std::vector<ShrExportTotal>();
     }
 
     int rowCount() const override { return m_rows.rowCount(); }
@@ -266,7 +318,8 @@ private:
     const std::function<bool()> m_next;
     std::vector<int> m_numbers;
     std::vector<bool> m_isRich, m_showsAnswers, m_areDays;
-    const bool m_isWorkbook;
+    const bool m_isWorkbook, m_hasFields;
+    std::u16string m_hidden;                     // names of columns
     mutable std::vector<std::u16string> m_words; // of rich texts in the last row
     std::vector<RFProperty> m_fields;            // computed for each row, behind the columns
     mutable std::vector<RFValue> m_results;

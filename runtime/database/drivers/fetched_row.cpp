@@ -2,6 +2,7 @@
 
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/drivers/blob_value.h"
+#include "runtime/log.h"
 #include "runtime/text/padding.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
@@ -11,6 +12,7 @@
 #include <charconv>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 namespace {
 
@@ -146,6 +148,8 @@ bool ShrDbFetchedRow::putNumber(size_t column, double value) {
     view.null = !std::isfinite(value); // the engine has no other way to show "not a number"
     if (view.null && m_wanted[column].isKey)
         return false;
+    if (view.null && !std::exchange(m_hasToldOfInfinity, true))
+        ShrLog(ShrLogSeverity::warning, u"Infinity and NaN are left blank, and totals leave them out.");
     switch (view.type) {
     case RFValueType::number:
         view.number = value;

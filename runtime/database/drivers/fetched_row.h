@@ -55,4 +55,5 @@ private:
     std::vector<ShrDbWanted> m_wanted;
     std::vector<RFValueView> m_values;
     std::vector<std::u16string> m_texts; // by column; they only grow
+    bool m_hasToldOfInfinity = false;
 };
