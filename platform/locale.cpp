@@ -84,6 +84,7 @@ CVLocaleSettings cvLocaleSettings(std::u16string_view name) {
         {u"sLongDate", datePattern(locale, QLocale::LongFormat)},
         {u"sGrouping", numberText(farGroupDigits(locale))},
         {u"sTime", time.contains(u'.') ? u"." : u":"}, // words between the numbers, as in Canadian French, are no sign
+        {u"iTimePrefix", time.startsWith(QStringLiteral("ap"), Qt::CaseInsensitive) ? u"1" : u"0"},
         {u"iTime", time.contains(QStringLiteral("ap"), Qt::CaseInsensitive) ? u"0" : u"1"},
         {u"iFirstDayOfWeek", numberText(locale.firstDayOfWeek() - Qt::Monday)},
         {u"iMeasure", locale.measurementSystem() == QLocale::ImperialUSSystem ? u"1" : u"0"},

@@ -55,6 +55,7 @@ ShrRegion regionFrom(const Source& source) {
     region.longDate = source(u"sLongDate", region.longDate);
     region.timeSeparator = source(u"sTime", region.timeSeparator);
     region.hasTwelveHours = integer(u"iTime", 1) == 0;
+    region.beginsWithHalfDay = integer(u"iTimePrefix", 0) == 1;
     region.beforeNoon = source(u"s1159", region.beforeNoon);
     region.afterNoon = source(u"s2359", region.afterNoon);
     readNames(source, u"sMonthName", region.months);
@@ -105,7 +106,8 @@ ShrRegion::ShrRegion()
 }
 
 std::u16string ShrRegion::timePattern() const {
-    return u"hh" + timeSeparator + u"mm" + timeSeparator + u"ss" + (hasTwelveHours ? u" AM/PM" : u"");
+    const std::u16string clock = u"hh" + timeSeparator + u"mm" + timeSeparator + u"ss";
+    return !hasTwelveHours ? clock : beginsWithHalfDay ? u"AM/PM " + clock : clock + u" AM/PM";
 }
 
 std::u16string ShrRegion::currencyPattern(bool isNegative) const {

@@ -23,7 +23,7 @@ struct ShrRegion {
     std::u16string shortDate = u"m/d/yyyy"; // with the whole year, so that what is shown can be read back
     std::u16string longDate = u"mmmm d, yyyy";
     std::u16string timeSeparator = u":";
-    bool hasTwelveHours = false;
+    bool hasTwelveHours = false, beginsWithHalfDay = false; // "오후 05:05:00" in Korea
     std::u16string beforeNoon = u"AM", afterNoon = u"PM";
     std::array<std::u16string, 12> months, shortMonths;
     std::array<std::u16string, 7> days, shortDays; // from Sunday
@@ -32,7 +32,7 @@ struct ShrRegion {
 
     ShrRegion(); // English names, nothing from outside
 
-    // The pattern of a time: "hh:mm:ss", with " AM/PM" where half days are counted.
+    // The pattern of a time: "hh:mm:ss", with "AM/PM" where half days are counted.
     std::u16string timePattern() const;
     // "$#,##0.00" or "($#,##0.00)", separators as the format language writes them.
     std::u16string currencyPattern(bool isNegative) const;

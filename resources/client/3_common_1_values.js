@@ -49,6 +49,8 @@ function RF_PlainSigns(text) {
         c >= "\uff01" && c <= "\uff5e" ? String.fromCharCode(c.charCodeAt(0) - 0xFEE0) : RF_keyboardSigns[c] || c);
 }
 
+function RF_WithoutMarks(text) { return text.normalize("NFD").replace(/[\u0300-\u036f\u0653-\u0655\u093c\u09bc\u0a3c]/g, "").normalize(); }
+
 // One blank is as good as another, and so is the keyboard's apostrophe.
 function RF_PlainSeparator(c) { return /\s/.test(c) ? " " : c == "\u2019" ? "'" : c; }
 function RF_SeparatesThousands(c) { return RF_PlainSeparator(c) == RF_PlainSeparator(RF_thousandsChar); }
@@ -66,8 +68,8 @@ function RF_NumbersMeant(typed, digitsKept, ways = RF_numberWays) {
     var isInParentheses = /^\(.+\)$$/.test(text);
     if (isInParentheses)
         text = text.slice(1, -1).trim();
-    // "19,-" is a whole price: what stands behind the point is no sign, but for the cents.
-    function takeDashForCents() { text = text.replace(/(\d)[.,][-\u2013\u2014]+$$/, "$$1"); }
+    // "19,-" is a whole price, as "500/-": what stands behind the point is no sign, but for the cents.
+    function takeDashForCents() { text = text.replace(/(\d)[.,/][-\u2013\u2014]+$$/, "$$1"); }
     var isPercent = takeAway("%");
     takeDashForCents();
     var hasSign = takeAway("-");

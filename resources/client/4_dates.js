@@ -58,7 +58,7 @@ function RF_Now() {
 var RF_DateInput = {
     // A sign for each word: "12 G 2026 14h05" for "12 juillet 2026 à 14 h 05". Null when one belongs to no date or time.
     signsOf(typed) {
-        var text = RF_PlainSigns(typed).trim().toLowerCase(), signs = "", other = "[\\p{L}\\p{M}]";
+        var text = RF_WithoutMarks(RF_PlainSigns(typed).trim().toLowerCase()), signs = "", other = "[\\p{L}\\p{M}]";
         this.words = this.words || RF_words.map(([letters, sign]) => {
             var last = letters[letters.length - 1], end = /\d/.test(last) ? "(?!\\d)" : last == last.toUpperCase() ? "" : "(?!" + other + ")";
             return {letters, sign, pattern: new RegExp("^" + letters.replace(/.(?!$$|(?<=\d)\d)/gu, "$$&[. -]*") + end, "u")};

@@ -12,6 +12,8 @@
 #include <algorithm>
 #include <vector>
 
+using namespace std::string_view_literals;
+
 namespace {
 
 constexpr std::u16string_view kTrue[] = {u"true",       u"t",      u"wahr",   u"vrai",  u"verdadero", u"vero",
@@ -22,9 +24,9 @@ constexpr std::u16string_view kFalse[] = {u"false",   u"f",        u"falsch", u"
                                           u"epätosi", u"nepravda", u"hamis",  u"yanlış", u"ложь"};
 
 constexpr std::pair<char16_t, char16_t> kSignsOfKeyboards[] = {
-    {u'\u2212', u'-'}, {u'\u30FC', u'-'},      {u'\u30FB', u'/'},      {u'\u3002', u'.'},
-    {u'\u3001', u','}, {u'\u060C', u','},      {u'\u3000', u' '},      {u'\u05F3', u'.'},
-    {u'\u0970', u'.'}, {u'\uFFE5', u'\u00A5'}, {u'\uFFE6', u'\u20A9'},
+    {u'\u2212', u'-'}, {u'\u30FC', u'-'}, {u'\u30FB', u'/'},      {u'\u3002', u'.'},
+    {u'\u3001', u','}, {u'\u060C', u','}, {u'\u3000', u' '},      {u'\u05F3', u'.'},
+    {u'\u0970', u'.'}, {u'\u066A', u'%'}, {u'\uFFE5', u'\u00A5'}, {u'\uFFE6', u'\u20A9'},
 };
 
 // Takes a sign or text away wherever it stands around the number.
@@ -41,10 +43,10 @@ bool takeAway(std::u16string_view& text, std::u16string_view sign) {
     return isInFront || isBehind;
 }
 
-// "19,-" is a whole price: what stands behind the point is no sign, but for the cents.
+// "19,-" is a whole price, and "500/-" in India: what stands behind the point is no sign, but for the cents.
 void takeDashForCents(std::u16string_view& text) {
     const size_t end = text.find_last_not_of(u"-\u2013\u2014") + 1;
-    if (end > 1 && end < text.size() && (text[end - 1] == u',' || text[end - 1] == u'.') && ShrIsDigit(text[end - 2]))
+    if (end > 1 && end < text.size() && u",./"sv.find(text[end - 1]) != text.npos && ShrIsDigit(text[end - 2]))
         text = text.substr(0, end - 1);
 }
 

@@ -1,5 +1,7 @@
 #include "runtime/text/page_words.h"
 
+#include "runtime/text/folding.h"
+
 #include <unicode/uloc.h>
 
 #include <algorithm>
@@ -60,6 +62,13 @@ constexpr ShrPageWords kWords[] = {
 };
 
 } // namespace
+
+std::optional<bool> shrAnswerOnPages(std::u16string_view word) {
+    for (const ShrPageWords& words : kWords)
+        if (const bool isYes = shrIsSameText(word, words.yes); isYes || shrIsSameText(word, words.no))
+            return isYes;
+    return std::nullopt;
+}
 
 const ShrPageWords& shrPageWords(std::string_view locale) {
     std::u16string language(locale.begin(), std::ranges::find_if(locale, [](char c) { return c == '_' || c == '-'; }));

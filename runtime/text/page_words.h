@@ -1,6 +1,7 @@
 // The words on pages that nobody has written: those of a select, in the language of whoever makes them.
 #pragma once
 
+#include <optional>
 #include <string_view>
 
 struct ShrPageWords {
@@ -13,6 +14,8 @@ struct ShrPageWords {
     std::u16string_view sums, averages, rowCount, inMillions; // on the axis of a chart
 };
 
+// Whether a word on such pages, in any language, says yes or no.
+std::optional<bool> shrAnswerOnPages(std::u16string_view word);
 // English for languages that the table lacks. `locale` is a name like "de_DE".
 const ShrPageWords& shrPageWords(std::string_view locale);
 const ShrPageWords& shrPageWords(); // of the user

@@ -4,6 +4,7 @@
 #include "runtime/text/characters.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/page_words.h"
 #include "runtime/text/region_words.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
@@ -156,10 +157,11 @@ ShrPassedValue passedMoment(std::u16string_view text, RFValueType type, const Sh
     return {RFValue(RFValueView::ofDateTime(moment, RFValueType::datetime)).convertedTo(type), {}};
 }
 
-constexpr std::u16string_view kYes[] = {u"yes", u"y",  u"ja",  u"j",    u"oui",   u"sí",   u"si", u"sì", u"sim",
-                                        u"tak", u"da", u"ano", u"igen", u"kyllä", u"evet", u"да", u"on", u"ein"};
-constexpr std::u16string_view kNo[] = {u"no",  u"n",  u"nein", u"non", u"não",   u"nee", u"nej", u"nei",
-                                       u"nie", u"ne", u"nem",  u"ei",  u"hayır", u"нет", u"off", u"aus"};
+// Beside the words that pages show.
+constexpr std::u16string_view kYes[] = {u"y",  u"j",  u"si",  u"on",  u"ein", u"да", u"jah", u"taip", u"jā",
+                                        u"हाँ", u"हां", u"نعم", u"بله", u"네",  u"ใช่", u"có",  u"ya"};
+constexpr std::u16string_view kNo[] = {u"n",   u"off",    u"aus", u"nē",    u"नहीं",  u"لا",
+                                       u"خیر", u"아니오", u"ไม่",  u"không", u"tidak"};
 
 // So that nobody takes its point for another sign: "1.2340".
 std::u16string inClearForm(std::u16string number) {
@@ -318,6 +320,8 @@ std::optional<bool> shrReadYesOrNo(std::u16string_view word) {
         return true;
     if (std::ranges::any_of(kNo, isIt))
         return false;
+    if (const std::optional<bool> shown = shrAnswerOnPages(word))
+        return shown;
     const std::optional<RFValue> answer = ShrParseAnswer(word, RFValueType::longInteger);
     return answer ? std::optional(answer->view().longInteger != 0) : std::nullopt;
 }

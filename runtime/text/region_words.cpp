@@ -10,9 +10,12 @@
 #include <unicode/uchar.h>
 #include <unicode/ucurr.h>
 #include <unicode/udat.h>
+#include <unicode/unorm2.h>
 
 #include <algorithm>
 #include <deque>
+#include <functional>
+#include <iterator>
 #include <mutex>
 
 using namespace std::string_view_literals;
@@ -47,9 +50,29 @@ bool isOfWord(char16_t c) {
     return ShrIsLetter(c) || (c >= 0x80 && (U_GET_GC_MASK(c) & (U_GC_L_MASK | U_GC_M_MASK)) != 0);
 }
 
-// "tháng11" for "tháng 11"
+// Marks that many leave out: "fevrier", "फरवरी", "اغسطس". The script of web pages drops the same ones.
+bool isMark(char16_t c) {
+    return (c >= 0x300 && c <= 0x36F) || (c >= 0x653 && c <= 0x655) || c == 0x93C || c == 0x9BC || c == 0xA3C;
+}
+std::u16string withoutMarks(std::u16string_view text) {
+    UErrorCode status = U_ZERO_ERROR;
+    const UNormalizer2* const normalizer = unorm2_getNFDInstance(&status);
+    std::u16string plain;
+    for (const char16_t c : text) {
+        char16_t parts[8];
+        const int length = c < 0x80 ? -1 : unorm2_getDecomposition(normalizer, c, parts, std::size(parts), &status);
+        const std::u16string_view all(parts, size_t(std::max(length, 0)));
+        if (std::ranges::any_of(all, isMark))
+            std::ranges::copy_if(all, std::back_inserter(plain), std::not_fn(isMark));
+        else if (!isMark(c))
+            plain += c;
+    }
+    return plain;
+}
+
+// "thang11" for "tháng 11"
 std::u16string lettersOf(std::u16string_view name) {
-    std::u16string letters = ShrLower(name);
+    std::u16string letters = withoutMarks(ShrLower(name));
     const bool hasNumberBehind = !name.empty() && isOfWord(name[0]);
     std::erase_if(letters, [&](char16_t c) { return !isOfWord(c) && !(hasNumberBehind && ShrIsDigit(c)); });
     return letters;
@@ -251,7 +274,9 @@ std::span<const std::u16string> shrCurrencyNames(const ShrRegion& region) {
     return isOfCountry ? std::span(names) : std::span<const std::u16string>();
 }
 
-std::optional<std::u16string> shrWithSignsForWords(std::u16string_view text, const ShrRegionWords& known) {
+std::optional<std::u16string> shrWithSignsForWords(std::u16string_view typed, const ShrRegionWords& known) {
+    const std::u16string plain = withoutMarks(typed);
+    std::u16string_view text = plain;
     std::u16string signs;
     while (!text.empty()) {
         if (!isOfWord(text[0])) {

@@ -488,6 +488,9 @@ TEST(MarkedCells, AreTickedAsSpreadsheetsSayIt) {
     cvSetClipboardText(u"TRUE\nYes\n1\nFALSE");
     form.press("Ctrl+V");
     EXPECT_EQ(form.rows(), "1 1 1 0 0");
+    cvSetClipboardText(u"Ні\nनहीं\nلا\n네\nТак");
+    form.press("Ctrl+V");
+    EXPECT_EQ(form.rows(), "0 0 0 1 1");
 }
 
 TEST(MarkedCells, OfASearchAreCriteria) {
