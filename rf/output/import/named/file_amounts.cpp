@@ -1,5 +1,6 @@
 #include "rf/output/import/named/file_amounts.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 int64_t RFFileAmounts::unitsOf(const RFDecimal& number) {
@@ -60,6 +61,8 @@ RFFileAmounts::Course RFFileAmounts::findBalance(size_t amount, size_t other) co
 }
 
 bool RFFileAmounts::isBalance(size_t column, size_t amounts) const {
+    constexpr size_t kMostAmounts = 50; // of an account: all pairs of hundreds would take minutes
+    amounts = std::min(amounts, kMostAmounts);
     for (size_t amount = 0; amount < amounts; ++amount)
         for (size_t other = amount; other < amounts; ++other)
             if (amount != column && other != column && !followBalance(column, amount, other).isEmpty())

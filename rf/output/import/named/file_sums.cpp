@@ -137,6 +137,8 @@ bool Search::isSumOfAll(const Sum& sum) const {
 // Which lines the amounts add up, and how many digits say so.
 void Search::compare(Sum& sum, const std::vector<int64_t>& amounts) const {
     constexpr double kMostDigits = 3;
+    constexpr size_t kByChance = 10; // of hundreds of columns, one agrees with any line
+    size_t agreeing = 0, filled = 0;
     const Sum& before = m_sums[sum.before];
     const bool hasMore = countAmounts(before.next, sum.end) > 0 || before.first > 0;
     for (size_t i = 0; i < m_columns.size(); ++i) {
@@ -148,12 +150,16 @@ void Search::compare(Sum& sum, const std::vector<int64_t>& amounts) const {
             {Sum::oneWay, RFFileAmounts::plus(size, size) == RFFileAmounts::plus(sizes, amount > 0 ? added : -added)},
             {Sum::all, hasMore && amount == RFFileAmounts::plus(before.records[i], added)}};
         const auto way = std::ranges::find(ways, true, &std::pair<Sum::Of, bool>::second);
+        agreeing += way != std::end(ways) && amount != 0;
+        filled += amount != 0;
         const double digits = std::log10(double(size) / double(std::max<int64_t>(m_columns[i].step, 1)));
         if (way != std::end(ways) && amount != 0 && std::min(digits, kMostDigits) > sum.evidence) {
             sum.evidence = std::min(digits, kMostDigits);
             sum.of = way->first;
         }
     }
+    if (agreeing * kByChance < filled)
+        sum.evidence = -1;
 }
 
 // Its end is 0 where nothing explains it.
