@@ -167,6 +167,15 @@ class Pdfs(unittest.TestCase):
                  re.findall("/(?:Alt|ActualText) *<(.*?)>", Path("plain.pdf").read_text("latin-1"))]
         self.assertCountEqual(words, ["The shop", "\u2611 Paid", "The shop", "\u2610 Paid"])
 
+    def test_tables_of_letters_are_heard_as_tables(self):
+        row = r"\trowd\cellx2000\cellx6000\cellx8000\pard\intbl "
+        inner = r"\pard\intbl\itap2 in\nestcell ner\nestcell{\*\nesttableprops\trowd\cellx1000\cellx2000\nestrow}\pard\intbl\cell"
+        Path("a.rtf").write_text(rf"{{\rtf1 Before\par{row}One\par more\cell{inner}\cell\row{row}\cell Two\cell Three\cell\row\pard After\par}}")
+        heard = self.read_aloud('rowframe(processing=7 richtext.initialfile="a.rtf") '
+                                'table(column=(type=char(9) name=who dbname="who")) data("Ann")')
+        self.assertEqual(heard, "Document Sect Sect P Before Table TR TD P One P more TD Table TR TD P in TD P ner TD "
+                                "TR TD TD P Two TD P Three P After")
+
     def test_texts_from_the_right_are_heard_as_they_are_read(self):
         lines = ["תרומה (שנתית) #1 - ABC 12", "مرحبا بالعالم لا 123 Total", "فاتورة الإلكترونية ٢٠٢٦", "Total: שלום 12-15 סוף",
                  "שָׁלוֹם עִבְרִית"]

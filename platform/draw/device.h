@@ -12,6 +12,7 @@
 #include "platform/draw/color.h"
 #include "platform/draw/geometry.h"
 #include "platform/draw/region.h"
+#include "platform/draw/structure.h"
 
 #include <memory>
 #include <span>
@@ -161,7 +162,7 @@ public:
     // aloud. Of an element that is no picture only the text counts. Most devices have no use for it.
     virtual void setElement(int /*number*/, bool /*isPicture*/) {}
     // Called before each paragraph of a text that has several. They count from 0, also those that are not on this page.
-    virtual void beginParagraph(int /*number*/) {}
+    virtual void beginParagraph(int /*number*/, const CVTextCell* /*around*/) {}
 
     void drawPicture(const CVPicture& picture, CVPoint at);
     void drawPicture(const CVPicture& picture, const CVRect& target);

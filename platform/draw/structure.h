@@ -7,6 +7,12 @@
 
 enum class CVElementKind : std::int8_t { section, heading, paragraph, picture, table, row, headerCell, cell };
 
+// Of a table in a text. Tables and rows count through the whole text.
+struct CVTextCell {
+    const CVTextCell* around; // of a table in a cell
+    int table, row, column, columns;
+};
+
 // Elements are known by their numbers: 1 is the first of the document, whatever page it came with.
 struct CVElement {
     int parent = 0; // a lower number, or 0 for the document itself

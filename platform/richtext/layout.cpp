@@ -75,14 +75,6 @@ void forEachLine(std::span<const Line> lines, double origin, const auto& visit) 
     }
 }
 
-void numberParagraphs(std::vector<Line>& lines, int& number) {
-    for (Line& line : lines) {
-        line.paragraph = number += line.startsParagraph;
-        for (std::vector<Line>& cell : line.cells)
-            numberParagraphs(cell, number);
-    }
-}
-
 CVRichLook withHabits(CVRichLook look, const CVTextHabits& habits) {
     look.habits = habits;
     return look;
@@ -121,9 +113,27 @@ void CVRichLayout::layOut() {
         m_height = std::max(m_height, endOf(m_hanging));
     cvRememberPlaces(m_lines);
     m_heightInOnePiece = m_height;
+    m_cells.clear();
+    m_tables = m_rows = 0;
     int paragraph = -1;
-    numberParagraphs(m_lines, paragraph);
+    findStructure(m_lines, nullptr, paragraph);
     findReaches();
+}
+
+// Neighbouring rows are one table.
+void CVRichLayout::findStructure(std::vector<Line>& lines, const CVTextCell* around, int& paragraph) {
+    int table = 0;
+    for (Line& line : lines) {
+        line.paragraph = paragraph += line.startsParagraph;
+        line.cell = around;
+        const bool isRow = line.isRow && !line.isFrame;
+        table = !isRow ? 0 : table > 0 ? table : ++m_tables;
+        const int row = isRow ? ++m_rows : 0, columns = int(line.cells.size());
+        for (int column = 0; column < columns; ++column)
+            findStructure(line.cells[size_t(column)],
+                          isRow ? &m_cells.emplace_back(CVTextCell{around, table, row, column, columns}) : around,
+                          paragraph);
+    }
 }
 
 // A long letter is drawn page by page.
@@ -279,12 +289,12 @@ void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, s
                 const bool isSeen = isFrame ? isFrameSeen : isBetween(line, y);
                 for (const CVRichPiece& piece : line.pieces)
                     if (isSeen || (piece.kind == Kind::hanging && !m_isBroken))
-                        visit(piece, rectOf(piece, lineTop).moved(corner.x, corner.y), y, line.paragraph, isFrame);
+                        visit(piece, rectOf(piece, lineTop).moved(corner.x, corner.y), y, line, isFrame);
             });
         }
     };
     const auto drawAllHanging = [&](bool behindText) {
-        forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double, int, bool) {
+        forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double, const Line&, bool) {
             if (piece.kind != Kind::hanging)
                 return;
             const CVRichPicture& picture = *piece.run->picture;
@@ -302,7 +312,7 @@ void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, s
     };
     drawAllHanging(true);
     // Neighbours share a border, which the ground of neither may cover.
-    forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double, int, bool isInFrame) {
+    forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double, const Line&, bool isInFrame) {
         if (piece.kind != Kind::ground || color)
             return;
         std::optional<CVSavedState> saved;
@@ -310,9 +320,9 @@ void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, s
         device.fillRect(rect, piece.style.color);
     });
     int begun = -1;
-    forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double y, int paragraph, bool isInFrame) {
-        if (std::exchange(begun, paragraph) != paragraph)
-            device.beginParagraph(paragraph);
+    forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double y, const Line& line, bool isInFrame) {
+        if (std::exchange(begun, line.paragraph) != line.paragraph)
+            device.beginParagraph(line.paragraph, line.cell);
         if (piece.kind == Kind::hanging || piece.kind == Kind::ground)
             return;
         std::optional<CVSavedState> saved;

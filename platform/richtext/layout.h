@@ -2,8 +2,10 @@
 // searched. Lengths are pixels from the corner of the text.
 #pragma once
 
+#include "platform/draw/structure.h"
 #include "platform/richtext/rich_text.h"
 
+#include <deque>
 #include <span>
 
 // Something that hangs, with the gap that lines leave around it.
@@ -104,7 +106,9 @@ public:
         double spaceAbove = 0; // of its paragraph
         double spacing = 0;    // below its letters, for which a page needs no room
         bool startsPage = false, startsParagraph = false;
-        int paragraph = 0;          // its number in the text
+        int paragraph = 0; // its number in the text
+        const CVTextCell* cell = nullptr;
+        bool isRow = false;         // of a table; cells may also be columns
         bool staysWithNext = false; // on one page, if that can hold both
         bool isFrame = false;       // the others stand beside it
         bool hidesText = false;     // a row whose height is exact, and too small
@@ -118,6 +122,7 @@ private:
     void addColumns(std::span<const CVRichBlock> blocks, const CVTextSection& section, const CVHangingRoom& room);
     void findSections(int roomOnFirst, int pageHeight);
     void findReaches();
+    void findStructure(std::vector<Line>& lines, const CVTextCell* around, int& paragraph);
     std::span<const Line> linesBetween(double top, double bottom) const;
     double roomBelow(double top) const;
     void breakInto(int roomOnFirst, int pageHeight);
@@ -130,6 +135,8 @@ private:
     const CVRichLook m_look;
     std::vector<Line> m_lines;
     std::vector<Reach> m_reaches;
+    std::deque<CVTextCell> m_cells; // as whoever hears the text knows them
+    int m_tables = 0, m_rows = 0;
     mutable std::optional<std::optional<char32_t>> m_missing; // once somebody asked
     std::vector<CVHangingPicture> m_hanging;
     // Where they begin in one piece: as far as pictures have asked for that, and as it came out.

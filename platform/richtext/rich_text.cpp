@@ -1,5 +1,7 @@
 #include "platform/richtext/rich_text.h"
 
+#include <QString>
+
 #include <algorithm>
 
 namespace {
@@ -59,6 +61,30 @@ void showLooks(std::vector<CVRichRun>& runs) {
     }
 }
 
+// Of the values that came into fields.
+void showCapitals(std::vector<CVRichRun>& runs) {
+    for (size_t at = 0; at < runs.size(); ++at) {
+        const CVCapitals capitals = std::exchange(runs[at].format.capitals, CVCapitals::asWritten);
+        if (capitals == CVCapitals::asWritten)
+            continue;
+        const std::u16string text = runs[at].text;
+        runs[at].text = QStringView(text).toString().toUpper().toStdU16String();
+        if (capitals == CVCapitals::all)
+            continue;
+        const auto isSmall = [](char16_t c) { return QChar::toUpper(c) != c; };
+        const bool beginsSmall = !text.empty() && isSmall(text[0]);
+        const auto end = std::ranges::find_if(text, [&](char16_t c) { return isSmall(c) != beginsSmall; });
+        CVRichRun rest = runs[at];
+        rest.text = std::u16string(end, text.end());
+        rest.format.capitals = capitals;
+        runs[at].text = QStringView(text).first(end - text.begin()).toString().toUpper().toStdU16String();
+        if (beginsSmall)
+            runs[at].format.halfPoints = runs[at].format.smallCapitals();
+        if (!rest.text.empty())
+            runs.insert(runs.begin() + std::ptrdiff_t(at) + 1, std::move(rest));
+    }
+}
+
 // False when the paragraph is to go.
 bool fill(CVParagraph& paragraph, const CVRichText::ValueOfField& valueOf) {
     bool mayGo = false;
@@ -72,6 +98,7 @@ bool fill(CVParagraph& paragraph, const CVRichText::ValueOfField& valueOf) {
         mayGo |= value.takesItsLine;
     }
     showLooks(paragraph.runs);
+    showCapitals(paragraph.runs);
     return !mayGo || std::ranges::any_of(paragraph.runs, [](const CVRichRun& run) {
         return run.picture || run.text.find_first_not_of(u" \t") != run.text.npos;
     });

@@ -25,6 +25,8 @@ enum class CVTextStyle : std::uint8_t {
     superscript = 0x20,
 };
 
+enum class CVCapitals : std::int8_t { asWritten, all, small };
+
 // What it leaves open is taken from whoever shows the text.
 struct CVRichFormat {
     std::u16string face;
@@ -33,8 +35,10 @@ struct CVRichFormat {
     RFFlags<CVTextStyle> styles;
     int letterGap = 0; // behind each
     std::optional<CVColor> color, ground;
-    std::u16string others = {}; // words of RTF that nobody here reads, such as the language
+    CVCapitals capitals = CVCapitals::asWritten; // of an input field, whose letters come later
+    std::u16string others = {};                  // words of RTF that nobody here reads, such as the language
 
+    int smallCapitals() const { return (halfPoints ? halfPoints : kCVUsualHalfPoints) * 4 / 5; } // their size
     bool operator==(const CVRichFormat&) const = default;
 };
 

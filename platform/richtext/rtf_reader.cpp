@@ -363,11 +363,15 @@ void CVRtfReader::put(char16_t c) {
 }
 
 void CVRtfReader::putLetter(char16_t c) {
-    const char16_t capital = char16_t(QChar::toUpper(c));
     CVRichFormat format = currentFormat();
-    if (!isEdited() && m_now.isInSmallCapitals && capital != c)
-        format.halfPoints = (format.halfPoints ? format.halfPoints : kCVUsualHalfPoints) * 4 / 5;
-    runIn(format).text += !isEdited() && (m_now.isInCapitals || m_now.isInSmallCapitals) ? capital : c;
+    const CVCapitals capitals = format.capitals;
+    if (capitals == CVCapitals::asWritten || (m_field && !m_field->name.empty()))
+        return void(runIn(format).text += c);
+    const char16_t capital = char16_t(QChar::toUpper(c));
+    format.capitals = CVCapitals::asWritten;
+    if (capitals == CVCapitals::small && capital != c)
+        format.halfPoints = format.smallCapitals();
+    runIn(format).text += capital;
 }
 
 bool CVRtfReader::isOfSigns(char16_t c) const {
@@ -426,6 +430,14 @@ void CVRtfReader::putSign(int code) {
                                 {},
                                 {},
                                 std::make_shared<const std::u16string>(rtf.toStdU16String())});
+}
+
+// Whoever edits the text has its letters as they are.
+CVRichFormat CVRtfReader::currentFormat() const {
+    CVRichFormat format = formatIn(m_now);
+    if (!isEdited() && (m_now.isInCapitals || m_now.isInSmallCapitals))
+        format.capitals = m_now.isInCapitals ? CVCapitals::all : CVCapitals::small;
+    return format;
 }
 
 CVRichFormat CVRtfReader::formatIn(const State& state) {

@@ -152,7 +152,7 @@ private:
     char16_t knownSign(std::u16string_view font, int code);
     char16_t signOfField();
 
-    CVRichFormat currentFormat() const { return formatIn(m_now); }
+    CVRichFormat currentFormat() const;
     static CVRichFormat formatIn(const State& state);
     CVRichRun& runIn(const CVRichFormat& format);
     void beginInstruction();

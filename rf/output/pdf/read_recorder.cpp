@@ -168,14 +168,28 @@ void RFReadRecorder::end() {
     tell();
 }
 
-void RFReadRecorder::beginParagraph(int number) {
+void RFReadRecorder::beginParagraph(int number, const CVTextCell* around) {
     const int text = m_open.empty() ? 0 : m_open.back().element;
     if (text == 0)
         return;
     int& paragraph = m_paragraphs[{text, number}];
     if (paragraph == 0)
-        paragraph = add({.parent = text, .kind = CVElementKind::paragraph});
+        paragraph = add({.parent = around ? cellOf(text, *around) : text, .kind = CVElementKind::paragraph});
     setElement(paragraph, false);
+}
+
+// A row gets all its cells at once, also the empty ones.
+int RFReadRecorder::cellOf(int text, const CVTextCell& cell) {
+    int& table = m_tables[{text, cell.table}];
+    if (table == 0)
+        table = add({.parent = cell.around ? cellOf(text, *cell.around) : text, .kind = CVElementKind::table});
+    int& row = m_rows[{text, cell.row}];
+    if (row == 0) {
+        row = add({.parent = table, .kind = CVElementKind::row});
+        for (int column = 0; column < cell.columns; ++column)
+            add({.parent = row, .kind = CVElementKind::cell});
+    }
+    return row + 1 + cell.column;
 }
 
 void RFReadRecorder::tell() {

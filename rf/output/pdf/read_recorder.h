@@ -23,7 +23,7 @@ public:
 
     void begin(const RFBand&, const RFGob*, int row) override;
     void end() override;
-    void beginParagraph(int number) override;
+    void beginParagraph(int number, const CVTextCell* around) override;
 
 private:
     // What is painted belongs to an element, or is decoration.
@@ -43,6 +43,7 @@ private:
     void readRow(Shown&, const std::vector<const RFGob*>& objects, int row, CVElementKind cells, Line&);
     void readFreely(Shown&, const std::vector<const RFGob*>& objects, int row, int parent, Line&);
     std::optional<Part> readDrawing(RFInstance&, const RFGob&, int firstRow, int parent);
+    int cellOf(int text, const CVTextCell& cell);
     int add(CVElement element);
     Plan& planOf(RFInstance&);
     void tell();
@@ -51,6 +52,7 @@ private:
     std::map<std::pair<const RFInstance*, int>, std::unique_ptr<Shown>> m_shown; // by the element that holds it
     std::vector<Part> m_open;                                                    // the innermost last
     std::vector<CVElement> m_new;
-    std::map<std::pair<int, int>, int> m_paragraphs; // by the element of their text and their number
-    int m_count = 0;                                 // of all elements
+    std::map<std::pair<int, int>, int> m_paragraphs;     // by the element of their text and their number
+    std::map<std::pair<int, int>, int> m_tables, m_rows; // of texts; each row's first cell is behind it
+    int m_count = 0;                                     // of all elements
 };

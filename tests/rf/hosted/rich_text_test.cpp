@@ -352,6 +352,9 @@ TEST(Letters, ShowValuesAsTheirFieldsSay) {
         const std::string text = "<{\\field{\\*\\fldinst MERGEFIELD " + std::string(field) + "}{\\fldrslt <name>}}>";
         EXPECT_THAT(pdfPages(HostedReport(letter({}, text)))[0], HasSubstr(shown)) << field;
     }
+    EXPECT_THAT(
+        pdfPages(HostedReport(letter({}, "<{\\caps " + field("name") + "}{\\scaps " + field("name") + "}>")))[0],
+        HasSubstr("<ANNANN>"));
 }
 
 // A letter of a German office, whose report has the region of its country.
