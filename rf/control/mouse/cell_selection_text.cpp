@@ -17,6 +17,7 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/web/markup.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/number_input.h"
 #include "runtime/text/pieces.h"
 #include "runtime/text/text.h"
 
@@ -72,7 +73,11 @@ std::u16string valueOf(RFInstance& instance, const RFGob& object, int row) {
     if (isPasted && column.edit.has(RFEditOption::password))
         return {};
     const std::optional<std::u16string> word = isPasted ? wordOf(instance, column, row) : std::nullopt;
-    return word ? *word : rfInstanceGetEditText(instance, row, column);
+    std::u16string text = word ? *word : rfInstanceGetEditText(instance, row, column);
+    const ShrRegion& region = instance.formats.region();
+    if (!word && rfIsNumeric(instance.columns->columns[size_t(column.column)].type)) // no spreadsheet reads "1234٫5"
+        std::ranges::replace(text, region.decimalPoint, shrTypedPoint(region));
+    return text;
 }
 
 // The shown text of a cell, with attributes that tell spreadsheets its value.

@@ -29,6 +29,7 @@
 #include "runtime/format/sheet_format.h"
 #include "runtime/region.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/number_input.h"
 #include "runtime/text/page_words.h"
 #include "runtime/text/text.h"
 #include "runtime/value/decimal_places.h"
@@ -330,8 +331,8 @@ private:
 
 char16_t rfDecimalPointOf(const RFInstance& instance) {
     const auto* host = instance.states.find<RFHostSettings>();
-    return host && host->outputLocale ? ShrRegion::named(*host->outputLocale)->decimalPoint
-                                      : instance.formats.region().decimalPoint;
+    return shrTypedPoint(host && host->outputLocale ? *ShrRegion::named(*host->outputLocale)
+                                                    : instance.formats.region());
 }
 
 std::u16string rfSavedName(const RFColumnDef& column, int number) {

@@ -478,6 +478,15 @@ TEST(MarkedCells, OfBoxesAreErasedWhereNothingHasAPlace) {
     }
 }
 
+TEST(MarkedCells, LeaveWithNumbersThatSpreadsheetsRead) {
+    for (const auto& [region, number] : {std::pair{u"ar_EG", u"1234.5"}, {u"de_DE", u"1234,5"}}) {
+        Form form(formOf({{"n", "number"}}, "data(1234.5,)", "processing=1"), 0, RF_EX_FORM_HABITS);
+        form.instance->formats.setRegion(ShrRegion::named(region));
+        form.press("Ctrl+C");
+        EXPECT_EQ(cvClipboardText(), number);
+    }
+}
+
 TEST(MarkedCells, AreTickedAsSpreadsheetsSayIt) {
     Form form(formOf({{"paid", "long", R"(checkbox.text="" checkbox.on="1" checkbox.off="0")"}},
                      "data(null, null, null, 1, 0,)", "processing=1"),
