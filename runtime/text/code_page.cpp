@@ -22,7 +22,7 @@ int resolved(int codePage) {
 
 // "J\u201drg" has a sign where only a letter, an apostrophe or a dash can stand: another code page is meant.
 ShrBrokenLetters oddLettersIn(std::u16string_view text, int codePage) {
-    constexpr std::u16string_view kInsideWords = u"\u2019\u2013\u2014\u00AD\u00B7";
+    constexpr std::u16string_view kInsideWords = u"\u2019\u2013\u2014\u00AD\u00B7\u00A0";
     constexpr char16_t kFirstIdeograph = 0x2E80; // they have no blanks between words and signs
     ShrBrokenLetters odd{.codePage = codePage};
     for (size_t i = 0, line = 1; i < text.size(); ++i) {
@@ -140,13 +140,15 @@ MendedText decode(std::string_view bytes, int codePage) {
     return {std::move(text), odd};
 }
 
-// Decodes a file in the code page that the user has set, or in the one that its words tell.
+// Decodes a file in the code page that its words tell. Where they leave it open, the one counts that the user has set,
+// maybe for another file.
 MendedText decodeFile(std::string_view bytes) {
-    if (const int chosen = ShrProfileGetInt(u"Row Frame", u"CodePage", 0))
-        return decode(bytes, chosen);
+    const int chosen = ShrProfileGetInt(u"Row Frame", u"CodePage", 0);
     if (bytes.starts_with(kUtf8Mark) || isUtf8(bytes))
-        return decode(bytes, shrCodePageOfCountry());
+        return decode(bytes, chosen != 0 ? chosen : shrCodePageOfCountry());
     const ShrCodePageGuess guess = shrGuessCodePage(bytes);
+    if (chosen != 0 && (guess.line > 0 || !guess.isByWords))
+        return decode(bytes, chosen);
     MendedText decoded = decode(bytes, guess.codePage);
     if (guess.line > 0)
         decoded.broken = {guess.line, 1, guess.codePage, guess.word, guess.otherWord, guess.otherPage};

@@ -240,7 +240,7 @@ ShrCodePageGuess shrGuessCodePage(std::string_view bytes) {
     };
     add(own, 0);
     if (readings[0].cost == 0)
-        return {own.usual};
+        return {own.usual, true};
     for (const CodePages& pages : kCodePages)
         if (&pages != &own && pages.usual != pages.ofDos)
             add(pages, kForeign);
@@ -259,7 +259,7 @@ ShrCodePageGuess shrGuessCodePage(std::string_view bytes) {
     const bool isOtherForeign = other && std::ranges::count(ownPages, other->codePage) == 0;
     const int doubtful = best.codePage == own.usual && isOtherForeign ? 0 : 1; // a word of some neighbour is enough
     if (!other || (isCertain && other->cost > best.cost + doubtful))
-        return {best.codePage};
+        return {best.codePage, true};
     const size_t word = size_t(std::ranges::mismatch(best.words, other->words).in1 - best.words.begin());
-    return {best.codePage, words[word].line, best.words[word], other->words[word], other->codePage};
+    return {best.codePage, true, words[word].line, best.words[word], other->words[word], other->codePage};
 }

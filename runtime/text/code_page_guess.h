@@ -6,6 +6,7 @@
 
 struct ShrCodePageGuess {
     int codePage;
+    bool isByWords = false; // else nothing in the text tells
     // The first word that may be read otherwise, with its line; 0 where nothing else is likely.
     int line = 0;
     std::u16string word = {}, otherWord = {};

@@ -222,7 +222,22 @@ static bool beginsWithDay(std::u16string_view text) {
     return length == 1 || (length == 2 && text.substr(0, 2) <= u"31");
 }
 
+static constexpr size_t kLengthOfDay = 10; // 2012-03-01
+
+// "2012:03:01", as cameras write days.
+static bool hasColonsInDay(std::u16string_view text) {
+    constexpr size_t kYear = 4, kMonth = 7;
+    return text.size() >= kLengthOfDay && text[kYear] == u':' && text[kMonth] == u':' &&
+           std::ranges::all_of(text.substr(0, kYear), ShrIsDigit) &&
+           (text.size() == kLengthOfDay || text[kLengthOfDay] == u' ');
+}
+
 ShrDateReadings ShrDateOrders::read(std::u16string_view text, bool isForDay) const {
+    if (hasColonsInDay(text)) {
+        std::u16string day(text);
+        std::replace(day.begin(), day.begin() + kLengthOfDay, u':', u'-');
+        return read(day, isForDay);
+    }
     if (const std::optional<RFDateTime> moment = shrPlainMoment(text, m_regions[0]))
         return {{moment->withMidnight(), moment->withMidnight(), moment->withMidnight()}};
     if (const std::optional<ShrDateReadings> readings = readNumbers(text, m_regions[0]))

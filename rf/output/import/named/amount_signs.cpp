@@ -21,6 +21,8 @@ bool RFAmountSigns::findSources(RFImportTarget& target) const {
         for (size_t other = 0; other < m_rows.names.size() && !text.empty(); ++other)
             if (const std::u16string name = rfPlainName(m_rows.names[other]); name == heading && target.isNumber)
                 target.sources.push_back({Source::Kind::amount, other, {}, isTaken});
+            else if (name == heading && target.isMoment && !isTaken)
+                target.sources.push_back({Source::Kind::timeBeside, other, {}, isTaken});
             else if (equals < text.size() && name == beside)
                 target.sources.push_back({Source::Kind::wordBeside, other, text.substr(equals + 1), isTaken});
         const RFDecimal number = isTaken ? RFDecimal::null() : RFDecimal::fromText(text);
@@ -84,6 +86,14 @@ bool RFAmountSigns::isLeftOutBeside(const RFImportTarget& target) const {
                rfIsAsSaid(m_rows.trimmed(source.field), source.word);
     };
     return !target.isNumber && std::ranges::any_of(target.sources, isIt);
+}
+
+std::u16string RFAmountSigns::withTime(const RFImportTarget& target) const {
+    for (const Source& source : target.sources)
+        if (const std::u16string_view day = m_rows.trimmed(target.field), time = m_rows.trimmed(source.field);
+            source.kind == Source::Kind::timeBeside && !day.empty() && !time.empty())
+            return std::u16string(day) + u' ' + std::u16string(time);
+    return {};
 }
 
 std::u16string_view RFAmountSigns::textOf(const RFImportTarget& target) const {

@@ -9,7 +9,7 @@ struct RFImportTarget {
     // What the select names for it besides: another field that may have the amount, or a word for its side, in another
     // field or behind the amount itself. Beside a text or a day, the word says that the line is no row.
     struct Source {
-        enum class Kind : uint8_t { amount, wordBeside, wordBehind } kind;
+        enum class Kind : uint8_t { amount, wordBeside, wordBehind, timeBeside } kind;
         size_t field;
         std::u16string word; // blank, too
         bool isTaken;
@@ -19,6 +19,7 @@ struct RFImportTarget {
     int column;
     std::optional<RFSelectAnswer> said; // by the select
     bool isNumber = false;              // also in a column without a type
+    bool isMoment = false;              // whose time of day may have a field of its own
     std::vector<Source> sources = {};
     int64_t added = 0;              // to each number, so that those of two shops stay apart
     std::vector<size_t> sides = {}; // fields that tell debit and credit: the first that does so in a row
@@ -47,6 +48,8 @@ public:
     Amount find(const RFImportTarget& target);
     // In the field of a column, or in another one that the select names for it.
     std::u16string_view textOf(const RFImportTarget& target) const;
+    // "2026-01-31 10:20", where the select names the field of the time, too. Empty for all else.
+    std::u16string withTime(const RFImportTarget& target) const;
     // Whether a word beside the text or the day says so, as in item as "Item -State=FAILED".
     bool isLeftOutBeside(const RFImportTarget& target) const;
     // Whether the amount stands in the other column of a pair, which the select leaves out.

@@ -12,9 +12,11 @@
 #include <cmath>
 
 ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, const ShrRegion& region) {
-    const auto isWord = [](char16_t c) { return ShrIsAlphabetic(c) || ShrIsDigit(c); };
-    if (!isWhole && std::ranges::count(text, u'-') == 1 && std::ranges::none_of(text, isWord))
-        return {.withPoint = u"0", .withComma = u"0"}; // "- €", as spreadsheets show it
+    if (const size_t dash = text.find(u'-'); !isWhole && dash != text.npos && std::ranges::none_of(text, ShrIsDigit)) {
+        std::u16string zero(text); // "R$ -", as spreadsheets show it
+        zero[dash] = u'0';
+        return shrReadNumberInAnyWay(zero, region);
+    }
     const RFSideBehind side = rfSideBehind(text);
     if (!side.isClear)
         return {};

@@ -180,6 +180,7 @@ private:
         std::set<int> incomplete; // columns for which the file has not all of these
         const auto find = [&](Target& target, bool isNumber) {
             target.isNumber = isNumber;
+            target.isMoment = typeOf(target.column) == RFValueType::datetime;
             target.sources.clear();
             if (target.said && !target.goesOn() && !m_signs.findSources(target))
                 incomplete.insert(target.column);
@@ -468,6 +469,9 @@ private:
             RFNamedValue value = amount.field < m_rows.values.size() ? m_rows.values[amount.field] : RFNamedValue();
             if (!target.above.empty() && m_rows.trimmed(amount.field).empty())
                 value = {Kind::text, target.above};
+            const std::u16string moment = m_signs.withTime(target);
+            if (!moment.empty())
+                value = {Kind::text, moment};
             if (!m_values.put(target, amount, value))
                 throw RFUnreadableFile(RF_IMPORT_REJECTED, work.reason(u"") + wayOut(false, &target));
         }

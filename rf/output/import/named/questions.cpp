@@ -11,6 +11,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <ranges>
 
 struct RFFileQuestions::Question {
     enum Of : uint8_t { allFiles, lists } of; // what a program wrote is believed, but where it says itself what is odd
@@ -25,6 +26,10 @@ const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
     {Question::allFiles, Question::fields, &RFFileQuestions::askForForeign},
     // One is called almost like an empty column:              date as "Order date"
     {Question::allFiles, Question::fields, &RFFileQuestions::askForLike},
+    // A column of days stays empty, and others have days:     day as "Paid on"
+    {Question::allFiles, Question::fields, &RFFileQuestions::askForDays},
+    // Moments have their time in another field:               at as "Date +Time"
+    {Question::allFiles, Question::fields, &RFFileQuestions::askForTimes},
     // The key of the table stays empty:                       nr as "Artikel-Nr."
     {Question::allFiles, Question::fields, &RFFileQuestions::askForKeys},
     // Records stand in lists that are called by a value
@@ -104,6 +109,36 @@ void RFFileQuestions::askForLike(Asked& asked) const {
     for (const int column : m_fields.empty)
         if (const std::vector<std::u16string> like = fieldsLike(column); !like.empty() && staysEmpty(column))
             askWhich(asked, column, like);
+}
+
+void RFFileQuestions::askForDays(Asked& asked) const {
+    std::vector<std::u16string> names;
+    for (size_t i = 0; i < m_leftOut.size(); ++i)
+        if (m_leftOut[i].areDays && !m_leftOut[i].isEmpty && !m_fields.leftOut[i].name.empty())
+            names.push_back(m_fields.leftOut[i].name);
+    for (const int column : m_fields.empty)
+        if (const RFValueType type = columnOf(column).type;
+            !names.empty() && (type == RFValueType::date || type == RFValueType::datetime) && staysEmpty(column) &&
+            !asked.columns.contains(column))
+            askWhich(asked, column, names);
+}
+
+void RFFileQuestions::askForTimes(Asked& asked) const {
+    const auto isTime = [](const LeftOut& beside) { return beside.areTimes && !beside.isEmpty; };
+    const auto times = std::ranges::find_if(m_leftOut, isTime);
+    for (const Field& field : m_fields.texts) {
+        const auto isMidnight = [&](size_t row) {
+            const RFValueView moment = itemAt(row, field);
+            return moment.isNull() || !moment.dateTime.hasTime() ||
+                   RFDateTime::compareTimes(moment.dateTime, RFDateTime::time(0, 0, 0)) == 0;
+        };
+        if (times == m_leftOut.end() || columnOf(field.column).type != RFValueType::datetime || field.isRight() ||
+            !std::ranges::all_of(std::views::iota(size_t(0), m_amounts.rows()), isMidnight))
+            continue;
+        const std::u16string& name = m_fields.leftOut[size_t(times - m_leftOut.begin())].name;
+        return asked.doubts.add(storedName(field.column) + u" has no time of day, and " + name +
+                                u" may be it. If it is: " + select(field, {{name, false}}) + ifRight(field));
+    }
 }
 
 void RFFileQuestions::askWhich(Asked& asked, int column, const std::vector<std::u16string>& names) const {

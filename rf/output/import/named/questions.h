@@ -37,6 +37,8 @@ private:
     void askForFile(Asked& asked) const;
     void askForForeign(Asked& asked) const;
     void askForLike(Asked& asked) const;
+    void askForDays(Asked& asked) const;
+    void askForTimes(Asked& asked) const;
     void askForKeys(Asked& asked) const;
     bool tellsRows(const Field& field) const;
     const Field* numbersOfRows() const;

@@ -6,6 +6,7 @@
 #include "rf/output/import/named/name_mapping.h"
 #include "runtime/database/describe/table_columns.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/datetime_input.h"
 #include "runtime/text/folding.h"
 #include "runtime/text/readings.h"
 #include "runtime/text/text.h"
@@ -182,9 +183,22 @@ void RFRowFacts::addLeftOut(bool isNamed) {
         m_placesLeftOut[i].push_back(numbers.size() > 1 ? rows.place() : u"");
 }
 
+// "31.01.2026" and "10:20". A price such as 5.12 is no day of this year.
+void RFRowFacts::LeftOut::readClock(std::u16string_view text) {
+    if (text.empty())
+        return;
+    isEmpty = false;
+    const auto isSign = [](char16_t c) { return c == u'.' || c == u'/' || c == u'-'; };
+    areDays = areDays && ShrIsDigit(text[0]) && std::ranges::count_if(text, isSign) > 1 &&
+              !shrMomentsMeant(text, ShrDateTimeKind::dateTime, *ShrUserRegion()).empty();
+    areTimes = areTimes && text.find(u':') != text.npos &&
+               !shrMomentsMeant(text, ShrDateTimeKind::time, *ShrUserRegion()).empty();
+}
+
 // Numbers, or a few words.
 int64_t RFRowFacts::LeftOut::read(std::u16string_view text) {
     constexpr size_t kMostWords = 8;
+    readClock(text);
     if (!isRead)
         return kNone;
     byRow.push_back(0);

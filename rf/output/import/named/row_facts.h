@@ -57,8 +57,10 @@ protected:
         std::vector<std::u16string> words;
         std::vector<uint8_t> byRow; // the number of the word, from 1
         bool isRead = true;         // until it has too many words
+        bool areDays = true, areTimes = true, isEmpty = true;
         bool hasNumbers = false;
         int64_t read(std::u16string_view text);
+        void readClock(std::u16string_view text);
         std::u16string_view wordAt(size_t row) const { // empty for none, and a number
             return byRow[row] == 0 ? std::u16string_view() : words[byRow[row] - 1];
         }

@@ -26,9 +26,15 @@ bool canBeRead(const std::u16string& file, bool hasTabs, const ShrRegion& region
     RFTextLines lines(file, hasTabs);
     lines.findSeparator(region);
     lines.marks = marks;
+    size_t fields = 0;
     try {
-        while (lines.hasMore() && RFPatience::goesOn(lines.line()))
+        while (lines.hasMore() && RFPatience::goesOn(lines.line())) {
             lines.readLine();
+            const size_t count = lines.filled() > 0 ? lines.fields().size() : fields;
+            if (marks == Marks::none && fields != 0 && count != fields) // a text has ended too early
+                return false;
+            fields = count;
+        }
     } catch (const RFUnreadableFile&) {
         return false;
     }
@@ -105,6 +111,8 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
     } catch (const RFUnreadableFile&) { // reading the rows reports it
         if (canBeRead(file, false, region, Marks::backslashesInQuotes))
             return {Marks::backslashesInQuotes, std::u16string(kShrNoValueOfDatabases)};
+        if (canBeRead(file, false, region, Marks::none))
+            return {Marks::none};
     }
     habits.hasBlanks = hasBlank && !lacksBlank;
     habits.quotesTexts = hasQuotedWords && !hasBareWords;

@@ -90,7 +90,7 @@ void RFTextLines::readFields() {
     m_fields.clear(); // some may have been plain
     do {
         const size_t begin = m_texts.size();
-        const bool isText = marks == Marks::quotes ? readQuoted() : readEscaped();
+        const bool isText = marks == Marks::quotes || marks == Marks::none ? readQuoted() : readEscaped();
         if (!isText)
             m_texts += m_text.take(lengthOfField());
         m_fields.push_back({begin, m_texts.size() - begin, isText});
@@ -156,7 +156,13 @@ bool RFTextLines::readQuoted() {
         const size_t quote = m_text.findEnd(at, [](char16_t c) { return c == u'"'; });
         if (!m_text.has(quote + 1))
             refuse(kOpenQuote);
-        isDoubled = m_text.has(quote + 2) && m_text[quote + 1] == u'"';
+        const bool isOpen = marks == Marks::none;
+        isDoubled = isOpen ? !isAtFieldEnd(quote + 1) : m_text.has(quote + 2) && m_text[quote + 1] == u'"';
+        if (isOpen && isDoubled) { // it is single
+            m_texts += m_text.first(quote + 1).substr(at);
+            at = quote + 1;
+            continue;
+        }
         const std::u16string_view piece = m_text.first(quote + isDoubled).substr(at);
         m_texts += piece;
         lines += countLineEnds(piece);

@@ -15,7 +15,8 @@ public:
     };
     // How a text tells its signs from those between the fields. Databases have a backslash before them, also where they
     // put texts in quotes.
-    enum class Marks { quotes, backslashes, backslashesInQuotes };
+    // Some programs have nothing: there, a quote ends its text only before a separator.
+    enum class Marks { quotes, none, backslashes, backslashesInQuotes };
 
     RFTextLines(const std::u16string& file, bool hasTabs); // throws an RFUnreadableFile
 

@@ -44,6 +44,8 @@ public:
         readLine();
         if (const ShrBrokenLetters& broken = m_lines.brokenLetters(); broken.count > 0)
             (rfIsCodePageChosen() ? remark : doubt) = doubtOf(broken);
+        if (m_habits.marks == RFTextLines::Marks::none)
+            remark = u"Quotes inside of texts are not doubled: a text ends where a separator follows its quote";
         m_namesLine = m_rowLine;
         m_headings = m_lines.fields().size();
         separator = m_lines.separator();
