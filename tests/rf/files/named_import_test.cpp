@@ -130,8 +130,7 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.csv", "a;b;c\n1;2\n3;4\n5", "1|2|null\n3|4|null\n5|null|null\n"},
         {"t.csv", "a,b\n1,2\n3,4,5\n", "line 3 has 3 values, and the first line has 2"},
         {"t.csv", "a,b\n\"x\ny\",2\n3,\"19\"\" wheel\n5,6\n", "line 4 has a quote that is never closed"},
-        {"t.csv", "a,b\n1,\"he said \"no\" and left\"\n",
-         "1|he said \"no\" and left|null\n"},
+        {"t.csv", "a,b\n1,\"he said \"no\" and left\"\n", "1|he said \"no\" and left|null\n"},
         {"t.csv", "a,b\n1,\"\\N\"\n2,\\N\n",
          "line 3 has \\N, a database's own sign for no value: save it as CSV with empty fields"},
         // No value, as databases and their clients write it
