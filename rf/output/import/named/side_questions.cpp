@@ -106,8 +106,9 @@ void RFFileQuestions::askForWords(Asked& asked) const {
 
 // By a field whose words stand beside amounts that go with the balance, or beside the others, and never beside both.
 std::u16string RFFileQuestions::selectSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const {
-    const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
-    if (!isRead)
+    const LeftOut& beside = m_leftOut[side];
+    const std::vector<uint8_t>& byRow = beside.byRow;
+    if (!beside.isRead)
         return {};
     std::set<size_t> out;
     for (const size_t row : course.against)
@@ -118,11 +119,13 @@ std::u16string RFFileQuestions::selectSides(size_t amount, size_t side, const RF
 
 // By words that are known for it, such as OUT, or by others beside amounts without a sign: only the user knows these.
 bool RFFileQuestions::tellsSides(size_t amount, size_t side, const RFFileAmounts::Course& course) const {
-    const auto& [words, byRow, isRead, hasNumbers] = m_leftOut[side];
+    const LeftOut& beside = m_leftOut[side];
+    const std::vector<std::u16string>& words = beside.words;
+    const std::vector<uint8_t>& byRow = beside.byRow;
     const std::u16string& heading = m_fields.leftOut[side].name;
-    if (!isRead || hasNumbers || words.empty() || rfNamesCard(heading)) // which may be one of debit
+    if (!beside.isRead || beside.hasNumbers || words.empty() || rfNamesCard(heading)) // which may be one of debit
         return false;
-    const bool areNamed = rfNamesWords(heading, words), areKnown = m_leftOut[side].areSides(),
+    const bool areNamed = rfNamesWords(heading, words), areKnown = beside.areSides(),
                mayBeKinds = rfNamesKind(heading) && rfNamesPayment(m_fields.numbers[amount].name);
     const auto goesOut = [&](const std::u16string& word) {    // "D" may be a country, and DB a railway
         const bool isKnown = isWrittenByHand() || mayBeKinds; // "Expense", as programs call accounts
