@@ -35,6 +35,7 @@
 #include <unicode/uloc.h>
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -246,6 +247,14 @@ void nameCalculations(RFSyntaxGenContext& run, std::u16string_view sql) {
     }
 }
 
+// "amount, amount as net": two values cannot both be saved there.
+void computeRepeatedColumns(RFSyntaxGenContext& run) {
+    std::set<std::pair<std::u16string, std::u16string>> seen;
+    for (CVColumnDesc& column : run.columns)
+        if (!column.isComputed && !seen.emplace(column.tableName, rfBaseName(column)).second)
+            column.isComputed = column.isNamed = true;
+}
+
 bool Select::findGroups(RFSyntaxGenContext& run) {
     for (const std::u16string& name : namesIn(wishes.groupBy)) {
         const int number = rfFindPageColumn(run, name, u"--group-by");
@@ -287,6 +296,7 @@ bool Select::writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts) {
     if (!facts.updateTable.empty())
         beginRowsWithConditions(run, sql, arguments);
     rfFindUnknownTypes(run);
+    computeRepeatedColumns(run);
     if (!rfSyntaxGenWriteTable(run, facts))
         return false;
     m_table = std::exchange(run.text, {});
