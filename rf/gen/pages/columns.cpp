@@ -68,6 +68,7 @@ struct RFSeenValues {
         isEmpty = false;
         if (rfIsDateTime(value.type)) {
             areMidnights = areMidnights && ShrDbIsMidnight(value.dateTime);
+            addDay(value.dateTime);
             addFraction(value.dateTime.microseconds);
         } else {
             addNumber(value.asNumber());
@@ -75,7 +76,12 @@ struct RFSeenValues {
     }
 
     void addText(std::u16string_view text) {
-        areDates = areDates && text.size() == 10 && text[4] == u'-' && RFValue::parse(text, RFValueType::date);
+        const bool mayBeDate = areDates && text.size() == 10 && text[4] == u'-';
+        const std::optional<RFValue> date = mayBeDate ? RFValue::parse(text, RFValueType::date) : std::nullopt;
+        areDates = date.has_value();
+        if (date)
+            addDay(date->view().dateTime);
+        areNumbers = areNumbers && (text.empty() || RFValue::parse(text, RFValueType::number));
         constexpr size_t kKept = 4, kLongest = 200; // several, because only the font tells which is the widest
         isEmpty = isEmpty && ShrTrim(text).empty();
         areFilled = areFilled && !text.empty();
@@ -86,6 +92,14 @@ struct RFSeenValues {
         widestTexts.emplace(width, text);
         if (widestTexts.size() > kKept)
             widestTexts.erase(widestTexts.begin());
+    }
+
+    void addDay(const RFDateTime& day) {
+        if (!day.hasDate())
+            return;
+        areFirsts = areFirsts && day.day == 1;
+        hasSeveralDays = hasSeveralDays || (firstDay && *firstDay != day.dayNumber());
+        firstDay = day.dayNumber();
     }
 
     void addFraction(int microseconds) {
@@ -105,6 +119,8 @@ struct RFSeenValues {
     }
 
     bool isEmpty = true, areFilled = true, areMidnights = true, areYears = true, areDates = true;
+    bool areNumbers = true, areFirsts = true, hasSeveralDays = false;
+    std::optional<int64_t> firstDay;
     std::set<std::pair<int, std::u16string>> widestTexts; // each once
     ShrCommonFormat numbers;
     size_t partsOfSeconds = 0; // digits
@@ -152,6 +168,8 @@ std::u16string formatOf(const RFPageColumn& column, const RFSeenValues& seen) {
                u" + '\"', '@')"; // later rows may hold other texts
     if (column.isNumber())
         return numberFormat(column, seen);
+    if (column.holdsMonths)
+        return std::u16string(column.formatOfDays());
     if (column.type == RFValueType::datetime)
         return u"[general]"; // this format omits the time at midnight
     const bool isExact = column.type == RFValueType::time && seen.partsOfSeconds > 0; // of a race, for example
@@ -179,7 +197,7 @@ std::vector<std::u16string> widestTexts(const RFPageColumn& column, const RFSeen
         const RFValueType type = areDays ? RFValueType::date : column.type;
         for (const std::u16string_view moment :
              {u"2000-12-28 22:58:58", u"2000-12-28 10:58:58", u"2000-09-27 22:58:58"}) // the last has the longest names
-            texts.push_back(rfFormatted(areDays ? u"[shortdate]" : column.format,
+            texts.push_back(rfFormatted(areDays ? column.formatOfDays() : column.format,
                                         *RFValue::parse(moment, RFValueType::datetime)->convertedTo(type)));
     } else {
         texts = {rfFormatted(column.format, RFValueView::ofNumber(seen.least)),
@@ -212,7 +230,7 @@ std::u16string RFPageColumn::shown() const {
     if (!words.empty())
         return u"lookupdisplay(" + name + u")";
     if (holdsDates)
-        return u"string(date(" + name + u"), '[shortdate]')";
+        return u"string(date(" + name + u"), '" + std::u16string(formatOfDays()) + u"')";
     if (rfIsText(type))
         return name;
     const std::u16string usual = type == RFValueType::time   ? u"[time]"
@@ -364,6 +382,9 @@ void RFMeasuredRows::describe(std::vector<RFPageColumn>& columns, const RFColumn
         column.holdsYears = mayBeYears && !seen.isEmpty && seen.areYears;
         column.holdsDays = column.type == RFValueType::datetime && !seen.isEmpty && seen.areMidnights;
         column.holdsDates = rfIsText(column.type) && column.isComputed && !seen.isEmpty && seen.areDates;
+        const bool areDays = column.holdsDates || column.holdsDays || column.type == RFValueType::date;
+        column.holdsMonths = column.isComputed && areDays && seen.areFirsts && seen.hasSeveralDays;
+        column.holdsNumbers = rfIsText(column.type) && !seen.isEmpty && seen.areNumbers;
         column.isRequired = column.isRequired && seen.areFilled; // else people may leave such a text empty
         const bool showsTotal = showsTotals && column.hasTotal();
         if (showsTotal)

@@ -48,12 +48,15 @@ struct RFPageColumn {
     bool holdsYears = false;                 // from 1800 to 2099, such as those of "founded", and no amounts
     bool holdsDays = false;                  // dates with a time that is always midnight
     bool holdsDates = false;                 // texts that are all dates
+    bool holdsMonths = false;                // the select has made the first of its month of each day
+    bool holdsNumbers = false;               // texts that are all numbers
     std::vector<std::u16string> widestTexts; // as shown, with formats and code table
     std::u16string total;                    // of all rows; empty when none is shown
     bool isFromRight = false;                // its texts are written from right to left
 
     bool isNumber() const { return role != RFColumnRole::label; }
     bool hasTotal() const { return role == RFColumnRole::amount && groupLevel == 0 && !isHidden; }
+    std::u16string_view formatOfDays() const { return holdsMonths ? u"mmm yyyy" : u"[shortdate]"; }
     std::u16string shown() const; // an expression for the text that it shows
     std::u16string todaysFormat() const { return format.substr(0, format.find(u'\t')); }
     std::u16string usualNumber() const; // a sample that is as wide as most numbers that users will type

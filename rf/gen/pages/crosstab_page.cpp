@@ -39,6 +39,8 @@ struct Total {
     std::u16string sum, count;
 };
 
+std::u16string keyOf(const RFPageColumn&);
+
 class CrosstabPage {
 public:
     CrosstabPage(RFPageWriter& writer, const RFPageMaterial& request);
@@ -86,6 +88,9 @@ private:
 
     bool isName(int column) const { return std::ranges::count(names(), column, &RFPageColumn::number) > 0; }
     std::vector<std::u16string> orderOfRows(const RFPageColumn& key) const;
+    std::u16string keyOfColumns() const { // headings are read back, which days are not everywhere
+        return across().holdsMonths ? u"string(date(" + across().name + u"), 'yyyy-mm')" : keyOf(across());
+    }
     std::u16string orderOfColumns() const;
     std::u16string orderOfLines(const RFPageColumn&) const;
 
@@ -455,7 +460,9 @@ void CrosstabPage::writeHeaders() {
         m_writer.text(u"header[2]", m_columns[i].heading, placeOf(m_rows[i], 0, m_keyLines), look(true),
                       u" name=" + m_columns[i].name + u"_t");
     const std::u16string key = u"@" + across().name;
-    m_writer.text(u"header[2]", key + u"\tif('" + key + u"' = '', '" + std::u16string(kNull) + u"', '" + key + u"')",
+    const std::u16string words =
+        across().holdsMonths ? u"string(date('" + key + u"' + '-01'), 'mmm yyyy')" : u"'" + key + u"'";
+    m_writer.text(u"header[2]", key + u"\tif('" + key + u"' = '', '" + std::u16string(kNull) + u"', " + words + u")",
                   placeOf(m_value, 0, m_keyLines), look(true, RFSide::right), u" name=" + value().name + u"_t");
     if (hasTotals())
         m_writer.text(u"header[2]", m_writer.words.grandTotal, placeOf(m_total, 0, m_keyLines),
@@ -514,7 +521,7 @@ void CrosstabPage::writeCrosstab() {
                                    : of(u"sum");
     const std::u16string order = orderOfColumns();
     m_writer.statement(u"crosstab(band=foreground crosstabonly=yes" + rfQuotedAttribute(u"sourcenames", source) +
-                       rfQuotedAttribute(u"rows", rows) + rfQuotedAttribute(u"columns", keyOf(across())) +
+                       rfQuotedAttribute(u"rows", rows) + rfQuotedAttribute(u"columns", keyOfColumns()) +
                        rfQuotedAttribute(u"values", values) +
                        (order.empty() ? u"" : rfQuotedAttribute(u"columnorder", order)) + u")");
 }

@@ -499,6 +499,10 @@ std::u16string Select::page(std::u16string_view changes) const {
     if (isCrosstab && m_columns.end()[-2].role == RFColumnRole::amount)
         ShrLog(ShrLogSeverity::warning, u"A crosstab shows one value, " + m_columns.back().name + u". Each number in " +
                                             m_columns.end()[-2].name + u" makes a column, though they add up.");
+    if (const RFPageColumn& last = request.columns.back();
+        last.holdsNumbers && (isCrosstab || (style()->write == rfWriteChartPage && request.columns.size() > 1)))
+        ShrLog(ShrLogSeverity::warning, last.name + u" holds texts, although they are numbers: cast(" + last.name +
+                                            u" as decimal(15, 2)) makes numbers of them in the select.");
     RFPageWriter writer(m_face, isFromRight(request.columns), m_table, wishedPaper(changes));
     if (const std::u16string order = rfOrderByGroups(request);
         !order.empty() && request.presentation != RFPresentation::graph)

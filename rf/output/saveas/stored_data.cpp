@@ -173,9 +173,10 @@ public:
         if (isWorkbook && hasFields)
             nameAsPrinted([&](const RFColumnDef& column) {
                 const bool isKey = &column - table.columns.data() >= firstValue; // of a crosstab
+                const bool hasLevels = table.instance.report->table->crosstabData.size() > 1;
                 const std::u16string printed =
                     isKey ? u"" : rfPrintedHeading(*table.instance.report, column.name, nullptr);
-                return !column.object || isKey || !printed.empty()
+                return !column.object || (isKey && hasLevels) || !printed.empty()
                            ? printed
                            : rfSpokenName(table.instance, *column.object, kFirstRow);
             });
