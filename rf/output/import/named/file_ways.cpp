@@ -28,7 +28,8 @@ void RFFileWays::narrow(const RFFileWays& fact) {
 
 std::optional<ShrDateReadings> rfDayInNumbers(std::u16string_view text, const ShrDateOrders& orders) {
     const size_t sign = text.find_first_of(u"./-");
-    if ((sign != 1 && sign != 2) || !ShrIsDigit(text[0]))
+    constexpr size_t kYear = 4;
+    if ((sign != 1 && sign != 2 && sign != kYear) || !ShrIsDigit(text[0]))
         return {};
     const ShrDateReadings day = orders.read(text, true);
     return day.orders().empty() ? std::nullopt : std::optional(day);

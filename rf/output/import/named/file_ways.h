@@ -22,7 +22,7 @@ struct RFFileWays {
     void narrow(const RFFileWays& fact);
 };
 
-// "5/1/2026", and not "5 Jan 2026": that is the same in all orders.
+// "5/1/2026" and "2026-01-05", and not "5 Jan 2026": that is the same in all orders.
 std::optional<ShrDateReadings> rfDayInNumbers(std::u16string_view text, const ShrDateOrders& orders);
 // "Date (DD/MM/YYYY)" and "January 5, 2026" have an order of days. None for any other heading.
 RFFileWays::Orders rfOrdersNamed(std::u16string_view heading);

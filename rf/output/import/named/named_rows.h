@@ -37,8 +37,9 @@ struct RFUnreadableFile : std::exception {
 };
 
 struct RFFieldNames {
-    std::vector<std::u16string> names;   // of the fields; as many as there are values when only places count
-    std::vector<std::u16string> leftOut; // other fields, and groups of them
+    std::vector<std::u16string> names;       // of the fields; as many as there are values when only places count
+    std::vector<std::u16string> leftOut;     // other fields, and groups of them
+    std::vector<std::u16string> daysLeftOut; // of these, the fields with days
     // By column that nothing else fills: fields with its name that may belong to something else than the row.
     struct Foreign {
         std::vector<std::u16string> fields;

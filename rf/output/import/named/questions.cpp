@@ -112,7 +112,7 @@ void RFFileQuestions::askForLike(Asked& asked) const {
 }
 
 void RFFileQuestions::askForDays(Asked& asked) const {
-    std::vector<std::u16string> names;
+    std::vector<std::u16string> names = m_rows.daysLeftOut;
     for (size_t i = 0; i < m_leftOut.size(); ++i)
         if (m_leftOut[i].areDays && !m_leftOut[i].isEmpty && !m_fields.leftOut[i].name.empty())
             names.push_back(m_fields.leftOut[i].name);

@@ -119,23 +119,14 @@ Kind kindOf(const JsonNode& value) {
 
 class JsonRows final : public RFDocumentRows {
 public:
-    explicit JsonRows(const RFNamedRequest& request) : m_portions(request.file) {
+    explicit JsonRows(const RFNamedRequest& request) : m_file(request.file), m_portions(request.file) {
         hasNames = request.hasNames;
         const JsonNode& root = m_portions.root();
         if (!root.isContainer())
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"it is no array of rows");
-        paths.find(kNone, u"");
-        paths.tellsNulls = true;
         hasMomentsOfTables = hasNames && isByColumns(root) && root.begin().node->kind == JsonKind::object;
         const bool isOfLines = ShrLower(request.file).ends_with(u".jsonl"); // even if it has a single line
-        if (isOfLines || root.kind == JsonKind::array || isListByName(root))
-            paths.all[m_outermost = paths.find(0, u"")].repeats = true;
-        findPaths();
-        for (const uint32_t below : paths.all[0].below) {
-            RFFilePath& path = paths.all[below];
-            path.saysNothing = saysNothing(path.name);
-            path.title = path.saysNothing ? nameInFileName(request.file) : u"";
-        }
+        findOutline(isOfLines || root.kind == JsonKind::array || isListByName(root));
         if (!hasNames)
             takeAll();
     }
@@ -147,7 +138,16 @@ public:
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"it has no rows, but an answer: " +
                                                             rfJsonText(root).substr(0, kLongestAnswer) +
                                                             u". A record stands in brackets, as in [{...}]");
-        RFDocumentRows::findNames(columns);
+        try {
+            RFDocumentRows::findNames(columns);
+        } catch (const RFSeveralLists& several) { // a single order, with an address to pay and one to send to
+            if (m_outermost != 0)
+                throw;
+            findOutline(true);
+            RFDocumentRows::findNames(columns);
+            if (wanted.row != m_outermost)
+                throw RFSeveralLists(several);
+        }
         if (m_lists[wanted.row] > 1)
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
                                    u"it has several lists of rows with such names. Save one alone");
@@ -164,6 +164,21 @@ public:
     }
 
 private:
+    void findOutline(bool isList) {
+        paths = RFFilePaths();
+        m_lists.clear();
+        paths.find(kNone, u"");
+        paths.tellsNulls = true;
+        if (isList)
+            paths.all[m_outermost = paths.find(0, u"")].repeats = true;
+        findPaths();
+        for (const uint32_t below : paths.all[0].below) {
+            RFFilePath& path = paths.all[below];
+            path.saysNothing = saysNothing(path.name);
+            path.title = path.saysNothing ? nameInFileName(m_file) : u"";
+        }
+    }
+
     void takeAll() {
         wanted = RFRowPaths(paths.all.size());
         wanted.row = m_outermost;
@@ -293,6 +308,7 @@ private:
         m_listener->end();
     }
 
+    const std::u16string m_file;
     RFJsonPortions m_portions;
     RFElementListener* m_listener = nullptr;
     uint32_t m_outermost = 0; // path of the file's own records

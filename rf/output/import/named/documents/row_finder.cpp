@@ -200,10 +200,10 @@ private:
             u". Save one alone" + (!select.empty() ? u", or let a select decide, as in: " + select
                                    : isClear       ? u", or name the file after the table"
                                                    : u"");
-        throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
-                               (m_offers.hasTables ? u"it has the rows of several tables: "
-                                                   : u"it has several lists of rows with such names: ") +
-                                   rfListOfNames(names) + way);
+        throw RFSeveralLists(RF_IMPORT_BAD_NAMES,
+                             (m_offers.hasTables ? u"it has the rows of several tables: "
+                                                 : u"it has several lists of rows with such names: ") +
+                                 rfListOfNames(names) + way);
     }
 
     // A column of the select that is called by its list may decide: select total as "line_items total".
@@ -305,8 +305,11 @@ private:
             if (m_isRead[path])
                 listOthers(path);
             else if (!m_offers.isMark(path) && !(m_offers.hasTables && !m_paths[path].isTable) &&
-                     !(around == 0 && m_paths[path].isAttribute))
+                     !(around == 0 && m_paths[path].isAttribute)) {
                 m_found.leftOut.push_back(nameOf(path, around != m_found.row && around != 0));
+                if (around == m_found.row && m_offers.isField(path) && m_paths[path].hasText && m_paths[path].isDay)
+                    m_found.daysLeftOut.push_back(m_found.leftOut.back());
+            }
     }
 
     // Fields that fit a column which nothing else fills, by their own name or by that of their group. Keys are left

@@ -14,5 +14,9 @@ struct RFRowPaths : RFFieldNames {
     uint32_t entry = RFFilePath::kNone;
     std::vector<bool> isOfEntry; // by path: the amount, which is read under the name that the payments have for it
 };
-// Throws an RFUnreadableFile when two records fit alike.
+
+// Thrown when two records fit alike.
+struct RFSeveralLists : RFUnreadableFile {
+    using RFUnreadableFile::RFUnreadableFile;
+};
 RFRowPaths rfFindRows(const RFFilePaths& paths, const RFNamedRows::Columns& columns);
