@@ -222,6 +222,11 @@ WRITTEN = {
     "larger_of_two_spaces": r"\htmautsp " + r"\pard\sb300\sa300 Point\par " * 10,
     "silent_paragraphs": r"{\stylesheet{\sa400 Normal;}{\s1\sbasedon0 Plain;}{\s2\tqc\tx2000 Head;}}\pard\plain\s1 One\par Two\par\pard\plain\s2\tqc\tx5000\tab Middle\par",
     "lists_with_large_numbers": rf"{{\*\listtable{''.join(LISTS[0])}}}{{\*\listoverridetable{''.join(LISTS[1])}}}" + ITEM.format(1) * 3 + ITEM.format(2) * 2,
+    "items_whose_list_says_where": r"{\stylesheet{\s0 Normal;}{\s26\sbasedon0\li720 Item;}}{\*\listtable{\list\listtemplateid1{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}"
+                                   r"{\levelnumbers\'01;}\fi-360\li720}\listid7}}{\*\listoverridetable{\listoverride\listid7\listoverridecount0\ls1}}"
+                                   r"\pard\plain\s26\li720\ri0\lin720\rin0\fi0{\listtext\pard\plain 1.\tab}\ilvl0\ls1 \li1440\ri0\lin1440\rin0\fi-360 Tea\par\pard\plain\ls1 Cake\par",
+    "letters_on_a_dark_ground": r"{\colortbl;\red128\green0\blue0;}\trowd\clcbpat1\cellx6000\pard\intbl Concert\cell\row\pard\cbpat1 Tonight\par",
+    "table_wider_than_its_sheet": r"Before\par\trowd\cellx7000\cellx65000\pard\intbl Day\cell Song\cell\row\pard After\par",
     "old_numbering_without_a_group": r"\pard One\par\pard\pn\pnlvlblt Two\par\pard Three\par",
     "old_link": r'See {\field{\*\fldinst HYPERLINK "http://a.b"}{\fldrslt \*\cs5{here}}} now\par',
     "page_number_in_a_frame": r"{\footer\pard\pvpara\phmrg\posxc\posy0{\field{\*\fldinst PAGE}{\fldrslt 1}}\par\pard Foot\par}One\par",

@@ -44,7 +44,8 @@ struct CVRichLook {
     // Of the body of a letter on paper: where it begins on the sheet, and what hangs there from header and footer.
     std::optional<double> topOnSheet = {};
     std::function<std::vector<CVHangingPicture>(const CVLetterPage&)> hangingOn = {};
-    CVTextHabits habits = {}; // those of the text that is set
+    CVTextHabits habits = {};           // those of the text that is set
+    std::optional<CVColor> ground = {}; // below it, as in a coloured cell
 };
 
 // What a line is made of.

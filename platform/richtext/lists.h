@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -22,6 +23,7 @@ struct CVListLevel {
     int numbers = decimal; // may be another one of RTF's, which nobody here can count
     int start = 1;
     std::u16string text; // of the marker; U+0000 to U+0008 stand for the numbers of the levels
+    std::optional<int> leftIndent = {}, firstIndent = {};
 
     bool operator==(const CVListLevel&) const = default;
 };

@@ -217,6 +217,15 @@ private:
                        .exactSize = size == std::round(size) ? 0 : size});
     }
 
+    // Letters without a colour are white on a dark ground.
+    CVColor colorOf(const CVRichFormat& format) const {
+        constexpr int kDarkest = 62; // of 255
+        const auto ground = format.ground ? format.ground : m_format.ground ? m_format.ground : m_look.ground;
+        const bool isDark =
+            ground && (cvRed(*ground) * 76 + cvGreen(*ground) * 151 + cvBlue(*ground) * 29) / 256 <= kDarkest;
+        return format.color ? *format.color : isDark ? kWhite : m_look.format.color.value_or(kBlack);
+    }
+
     CVGlyphs::Height heightOf(const CVFont& font) const {
         const CVTextMetrics& metrics = font.metrics();
         return m_look.isOnPaper
@@ -572,7 +581,7 @@ private:
         piece.style = {.wordGap = atom.kind == Atom::Kind::word ? gap : 0, .isRightToLeft = atom.level % 2 == 1};
         if (piece.style.isRightToLeft && atom.kind == Atom::Kind::word && !hasLetters(atom.text))
             piece.text = mirrored(atom.text), piece.style.isRightToLeft = false;
-        add(Kind::text, run.format.color.value_or(m_look.format.color.value_or(kBlack)));
+        add(Kind::text, colorOf(run.format));
         double blanks = 0;
         for (size_t at = atom.text.find(u' '); m_look.showsSpaces && at != atom.text.npos;
              at = atom.text.find(u' ', at + 1))
@@ -592,7 +601,7 @@ private:
         piece.top = baseline - atom.font.metrics().ascent;
         piece.baseline = baseline;
         piece.text = kSigns[atom.leader];
-        piece.style.color = atom.run->format.color.value_or(m_look.format.color.value_or(kBlack));
+        piece.style.color = colorOf(atom.run->format);
         const double signWidth = widthOf(piece.text, atom.font);
         if (isLine || atom.leader == Leader::none) {
             CVFontSpec underlined = atom.font.spec();

@@ -675,9 +675,9 @@ CVHangingPlace CVRtfReader::placeOfShape() const {
     };
     constexpr CVWrap kSides[] = {CVWrap::both, CVWrap::left, CVWrap::right, CVWrap::widest};
     const bool isThrough = m_shape.wrap == 3 || m_shape.wrap == 5;
-    // Text boxes that say nothing have two millimetres on each side, and pictures an eighth of an inch beside them.
-    const bool isTextBox = m_shape.value(u"shapeType") == kTextBox;
-    const int beside = isTextBox ? 113 : 180, above = isTextBox ? 113 : 0;
+    // Boxes with a text that say nothing have two millimetres on each side, and pictures an eighth of an inch beside
+    // them.
+    const int beside = m_shape.hasText ? 113 : 180, above = m_shape.hasText ? 113 : 0;
     return {.corner = {m_shape.edges.left, m_shape.edges.top},
             .across = fromIn(u"posrelh", m_shape.across),
             .down = fromIn(u"posrelv", m_shape.down),
@@ -755,9 +755,22 @@ void CVRtfReader::joinLines(CVParagraphFormat& format) {
     format.onPaper.set(lineAbove, false);
 }
 
+// An item that says nothing stands as its list does. So does one that LibreOffice wrote: behind the indent of its style
+// comes the sum of both.
+void CVRtfReader::indentItem(CVParagraphFormat& format) const {
+    const auto list = m_lists.find(format.list);
+    if (m_now.namesIndent != m_now.namesIndentOfItem || list == m_lists.end() ||
+        size_t(format.listLevel) >= list->second.levels.size())
+        return;
+    const CVListLevel& level = list->second.levels[size_t(format.listLevel)];
+    format.leftIndent = level.leftIndent.value_or(format.leftIndent);
+    format.firstIndent = level.firstIndent.value_or(format.firstIndent);
+}
+
 CVParagraph CVRtfReader::takeParagraph() {
     CVParagraph paragraph = std::exchange(m_paragraph, {});
     paragraph.format = m_now.paragraph;
+    indentItem(paragraph.format);
     // Some word processors say it in the group of the first words, and mean the whole paragraph.
     const CVParagraphFormat inGroup = std::exchange(m_linesInGroup, {});
     constexpr RFFlags<CVParagraphBit> kLines{CVParagraphBit::lineAbove, CVParagraphBit::lineBelow,

@@ -56,9 +56,10 @@ private:
         int codePage = 0, substitutes = 1, language = 0;
         int signFont = kNoFont; // whose letters are signs
         bool hasOwnFont = false, isHidden = false, isWanted = true;
-        bool hasTabsOfStyle = false; // which those of the paragraph replace
-        bool joinsItsLike = false;   // without a space between paragraphs of its style
-        bool isInCapitals = false;   // whatever letters the text has
+        bool namesIndent = false, namesIndentOfItem = false; // before its list, and behind that
+        bool hasTabsOfStyle = false;                         // which those of the paragraph replace
+        bool joinsItsLike = false;                           // without a space between paragraphs of its style
+        bool isInCapitals = false;                           // whatever letters the text has
         bool isInSmallCapitals = false;
         bool isInShape = false;
         // Scripts that run from the right may have a look of their own, which goes before the other.
@@ -166,6 +167,7 @@ private:
 
     CVParagraph takeParagraph();
     void joinLines(CVParagraphFormat& format);
+    void indentItem(CVParagraphFormat& format) const;
     CVParagraph* previousParagraph();
     void endParagraph();
     OpenRow& openRow(size_t depth);

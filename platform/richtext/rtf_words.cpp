@@ -159,6 +159,13 @@ struct CVRtfActions {
     static void measure(Reader& r, int twips) {
         r.m_now.paragraph.*kMember = length(twips);
     }
+    template <auto kMember, auto kOfLevel>
+    static void indent(Reader& r, int twips) {
+        if (r.m_now.target == Target::lists && !r.m_list.levels.empty())
+            r.m_list.levels.back().*kOfLevel = length(twips);
+        measure<kMember>(r, twips);
+        (r.m_now.paragraph.list == 0 ? r.m_now.namesIndent : r.m_now.namesIndentOfItem) = true;
+    }
     template <CVTabStop::Kind kKind>
     static void tabKind(Reader& r, int) {
         r.m_tab.kind = kKind;
@@ -532,6 +539,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
              r.m_now.paragraph = {};
              r.m_now.frame.reset();
              r.m_now.joinsItsLike = r.m_now.hasTabsOfStyle = false;
+             r.m_now.namesIndent = r.m_now.namesIndentOfItem = false;
              r.m_now.tableDepth = 0;
              r.m_now.countedAs = 0;
          }},
@@ -543,7 +551,8 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
          }},
         {u"ql", mark<&Format::alignment, CVAlignment::left>}, {u"qr", mark<&Format::alignment, CVAlignment::right>},
         {u"qc", mark<&Format::alignment, CVAlignment::center>}, {u"qj", mark<&Format::alignment, CVAlignment::justified>},
-        {u"li", measure<&Format::leftIndent>}, {u"ri", measure<&Format::rightIndent>}, {u"fi", measure<&Format::firstIndent>},
+        {u"li", indent<&Format::leftIndent, &CVListLevel::leftIndent>}, {u"ri", measure<&Format::rightIndent>},
+        {u"fi", indent<&Format::firstIndent, &CVListLevel::firstIndent>},
         {u"sb", measure<&Format::spaceBefore>}, {u"sa", measure<&Format::spaceAfter>}, {u"sl", measure<&Format::lineSpacing>},
         {u"slmult", [](Reader& r, int n) { r.m_now.paragraph.isSpacingMultiple = n != 0; }},
         {u"contextualspace", [](Reader& r, int) { r.m_now.joinsItsLike = true; }},

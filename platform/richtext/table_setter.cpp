@@ -13,7 +13,8 @@ using Line = CVRichLayout::Line;
 using Merged = CVTableCell::Merged;
 using Rows = std::span<const CVRichBlock>;
 
-// A table may stand in the margins of a sheet. One that is still wider is narrowed, so that nothing of it is cut off.
+// A table may stand in the margins of a sheet. One that is still wider is made as wide as its text, so that nothing of
+// it is cut off.
 struct RowPlaces {
     double left, share = 1;
 
@@ -27,10 +28,11 @@ struct RowPlaces {
         left = edges.begin + (side == CVAlignment::right    ? free
                               : side == CVAlignment::center ? free / 2
                                                             : pixels(row.left));
-        if (look.wraps) {
-            const double room = std::max(widest.end - kLine - widest.begin, 1.);
-            share = std::min(room / width, 1.);
-            left = std::min(left, widest.end - kLine - width * share);
+        if (look.wraps && width > widest.end - kLine - widest.begin) {
+            share = std::max(edges.end - kLine - edges.begin, 1.) / width;
+            left = edges.begin;
+        } else if (look.wraps) {
+            left = std::min(left, widest.end - kLine - width);
         }
         left = std::max(left, widest.begin);
     }
@@ -133,8 +135,8 @@ private:
     }
 
     // Its lines are as long as the row is high, or as they like where that is open.
-    double addTurned(Line& row, const CVRichBlock& block, const CVTableCell& cell, double left, double width) const {
-        CVRichLook look = m_look;
+    double addTurned(Line& row, const CVRichBlock& block, const CVTableCell& cell, CVRichLook look, double left,
+                     double width) const {
         CVHangingRoom room(m_look, CVHangingRoom::Of::cell);
         const double above = pixels(std::max(cell.paddingTop.value_or(0), cell.paddingLeft.value_or(block.cellGap)));
         const double below =
@@ -142,12 +144,13 @@ private:
         double length = pixels(std::abs(block.height)) - above - below;
         std::vector<Line> lines;
         if (length <= 0) {
-            look.wraps = false;
+            const bool wraps = std::exchange(look.wraps, false);
             cvSetBlocks(cell.blocks, look, {0, 1}, 0, lines, room);
+            look.wraps = wraps;
             length = cvWidthOf(lines) + 1;
             lines.clear();
         }
-        const double thickness = cvSetBlocks(cell.blocks, m_look, {0, length}, 0, lines, room);
+        const double thickness = cvSetBlocks(cell.blocks, look, {0, length}, 0, lines, room);
         const double free = std::max(width - thickness, 0.);
         const double shift = cell.place == CVCellPlace::top ? 0 : cell.place == CVCellPlace::middle ? free / 2 : free;
         row.cells.back().push_back(turned(lines, cell.turn, {left, above, left + width, above + length}, shift));
@@ -177,13 +180,17 @@ private:
     void addContent(Line& row, size_t number, const CVTableCell& cell, double left, double width) {
         const CVRichBlock& block = m_rows[number];
         const auto padding = [&](std::optional<int> own) { return pixels(own.value_or(block.cellGap)); };
+        std::optional<CVRichLook> coloured;
+        if (cell.ground)
+            (coloured = m_look)->ground = cell.ground;
+        const CVRichLook& look = coloured ? *coloured : m_look;
         const double paddingLeft = padding(cell.paddingLeft), inner = width - paddingLeft - padding(cell.paddingRight);
         if (cell.turn != CVTextTurn::none) {
-            const double height = addTurned(row, block, cell, left + paddingLeft, inner);
+            const double height = addTurned(row, block, cell, look, left + paddingLeft, inner);
             return m_contents.push_back({number, row.cells.size() - 1, number, height});
         }
         CVHangingRoom room(m_look, CVHangingRoom::Of::cell);
-        double y = cvSetBlocks(cell.blocks, m_look, {left + paddingLeft, left + paddingLeft + inner},
+        double y = cvSetBlocks(cell.blocks, look, {left + paddingLeft, left + paddingLeft + inner},
                                pixels(cell.paddingTop.value_or(0) + cell.borderWidth), row.cells.back(), room);
         for (const CVHangingPicture& picture : room.pictures())
             y = std::max(y, picture.bottom);

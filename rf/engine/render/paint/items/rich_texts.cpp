@@ -50,7 +50,8 @@ void rfPaintLetterBand(RFInstance& instance, CVDevice& device, const RFBand& ban
     else
         draw(device, *letter.text, corner, isOnPaper ? device.clipBounds() : rect, std::nullopt);
     rfWarnOfMissingCharacterInLetter(instance, letter.text->missingCharacter());
-    if (letter.headerOfFirstPage && letter.corner.y > 0)
+    // The ground of the letter has covered it.
+    if (letter.headerOfFirstPage && letter.corner.y > 0 && report.settings.print.hasBackground)
         draw(device, *letter.headerOfFirstPage, {corner.x, corner.y - letter.headerOfFirstPage->height()},
              {device.clipBounds().left, origin.y, device.clipBounds().right, corner.y}, std::nullopt);
     rfPaintLetterBars(device, band, rect, origin.x + letter.corner.x);
