@@ -301,13 +301,17 @@ prints("a file brings its keys", "^id name 77 Ann 88 Bob 89 Eve$",
 works("who cannot write the file says that the rows are saved", """ln -s /dev/full full.csv
     rowframe --select 'select * from p' --db new.db --import keys.csv --update -o full.csv 2>said
     [ $? = 2 ] && grep 'saved all the same' said && [ $(sqlite3 new.db 'select count(*) from p') != 0 ]""")
-refuses("what the database refuses is named as in the file", "keys.csv: line 2: ",
+few = r"""rm -f few.db; sqlite3 few.db 'create table few (id integer primary key, pieces integer check (pieces < 5))'
+    printf 'pieces\n7\n8\n' > few.csv; rowframe --db few.db --select 'select * from few' --import few.csv --update"""
+refuses("what the database refuses is named as in the file", "few.csv: line 2: ", few)
+refuses("rows that are refused for one reason are named together", r"line 2: [^.]*\. The same holds for line 3\. Nothing was saved", few)
+refuses("a row comes in once, by its key", "its row is in p already",
         "for time in 1 2; do rowframe --select 'select * from p' --db new.db --import keys.csv --update || exit 1; done")
 rates = r"""sqlite3 rates.db 'create table rate (code varchar(3) primary key, euro decimal(9, 2))'
     printf 'code,name,euro\nUSD,Dollar,1.08\nJPY,Yen,158.21\n' > rates.csv
     import() { rowframe --db rates.db --select 'select code, euro from rate' --import rates.csv --update; }; import"""
 quietly("a select leaves out fields on purpose", rates)
-refuses("rows that are refused for one reason are named together", r"line 2: [^.]*\. The same holds for line 3\. Nothing was saved",
+refuses("rows that have other values by now lead to the way to change them", "With other values there: line 2, line 3.*#change-rows-that-are-there",
         f"{rates} && sed -i s/,1/,2/ rates.csv && import")
 paid = r"""rm -f paid.db; sqlite3 paid.db 'create table payments (id integer primary key, day date, payer varchar(40), amount decimal(10, 2))'
     printf 'Booked,payer,amount\n2026-01-05,Łukasz,19.99\n2026-01-06,,-2\n2026-01-06,,-2\n' > january.csv

@@ -159,6 +159,7 @@ RFEarlierRows find(RFRowframe& report, CVTransaction& transaction, std::span<con
             .changed = pairs.changed,
             .alike = pairs.alike,
             .hasOthers = pairs.hasOthers,
+            .areByKey = !pairs.keys().empty(),
             .known = std::move(known)};
 }
 
@@ -233,7 +234,10 @@ int rfDayOfImport(const RFColumnTable& table, std::span<const int> rows) {
     return day;
 }
 
-bool rfAreTheSame(const RFColumnTable& table, const std::vector<int>& same, std::span<const int> rows, int day) {
+bool rfAreTheSame(const RFColumnTable& table, const RFEarlierRows& earlier, std::span<const int> rows, int day) {
+    const std::vector<int>& same = earlier.rows;
+    if (earlier.areByKey)
+        return !same.empty();
     if (day != 0 || same.size() < 2 || 2 * same.size() < rows.size())
         return day != 0 && !same.empty();
     std::set<std::u16string> all;
@@ -280,7 +284,7 @@ void rfCheckWhenSaved(RFRowframe& report, int32_t firstId, int day, std::set<std
             if (rows.empty())
                 return std::u16string();
             const RFEarlierRows earlier = find(saved, transaction, rows, day, Among::newest, known);
-            return rfAreTheSame(*saved.instance.columns, earlier.rows, rows, day)
+            return rfAreTheSame(*saved.instance.columns, earlier, rows, day)
                        ? rfTellEarlierRows(saved, earlier, rows, day) + u". Somebody has saved them meanwhile"
                        : std::u16string();
         };

@@ -26,6 +26,7 @@ struct RFEarlierRows {
     std::vector<int> changed = {};            // of these: the key is there, with other values
     std::vector<int> alike = {};              // others, which somebody may have changed since they were saved
     bool hasOthers = false;                   // the table has rows of these days that are not in the file
+    bool areByKey = false;                    // the file has the keys of its rows
     std::u16string obstacle = {};             // why the database could not tell
 
     std::set<std::u16string> known = {}; // the keys of all rows that were looked at
@@ -40,7 +41,7 @@ struct RFRepeatedRows {
 RFRepeatedRows rfFindRepeatedRows(const RFColumnTable& table, std::span<const int> rows);
 
 // Whether these rows must be the same. Without days, a survey has equal answers again, but never most of a file.
-bool rfAreTheSame(const RFColumnTable& table, const std::vector<int>& same, std::span<const int> rows, int day);
+bool rfAreTheSame(const RFColumnTable& table, const RFEarlierRows& earlier, std::span<const int> rows, int day);
 
 // "12 of 30 rows are in payments already, from 2026-01-02 to 2026-01-15", "Line 5 may be in payments already, with
 // another value", or both; or why that is not known. Empty where none is there.

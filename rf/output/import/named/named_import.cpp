@@ -10,7 +10,6 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/rowframe.h"
-#include "rf/output/import/earlier_import.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/import_data.h"
 #include "rf/output/import/import_doubts.h"
@@ -21,6 +20,7 @@
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/other_lines.h"
 #include "rf/output/import/named/questions.h"
+#include "rf/output/import/named/saved_before.h"
 #include "rf/output/saveas/stored_data.h"
 #include "runtime/database/describe/table_columns.h"
 #include "runtime/database/dialects/sql_writer.h"
@@ -132,7 +132,8 @@ public:
         warnOf(m_leftOut, u"These lines are left out: ");
         if (!failure) {
             tellSums();
-            count -= leaveOutRepeated() + leaveOutEarlier();
+            RFSavedBefore known(m_report, m_rows, m_targets, *m_questions);
+            count -= known.leaveOutRepeated() + known.leaveOutEarlier();
         }
         tellStrangers();
         if (!failure)
@@ -479,85 +480,6 @@ private:
         m_questions->addRow(m_items.row());
     }
 
-    void discard(const std::vector<int>& rows) {
-        for (size_t end = rows.size(), begin = end; end > 0; end = begin) { // those side by side together
-            while (begin > 0 && rows[end - 1] - rows[begin - 1] == int(end - begin))
-                --begin;
-            m_report.DiscardRows(rows[begin] + 1, rows[end - 1] + 1);
-        }
-    }
-
-    std::u16string withNewNumbers() const {
-        const auto isNumbered = [this](const Target& target) {
-            return isKey(target.column) && columnOf(target.column).flags.has(RFColumnFlag::identity);
-        };
-        const auto number = std::ranges::find_if(m_targets, isNumbered);
-        return number == m_targets.end()
-                   ? u""
-                   : u", or give all rows new numbers: " + selectAs(number->column, kRFNewNumbers);
-    }
-
-    // Lines that come twice with all that they have. Gives their number. Of two that share a key alone, only the user
-    // knows which one counts.
-    int leaveOutRepeated() {
-        RFRepeatedRows repeated = rfFindRepeatedRows(m_items.table(), rfRowsSince(m_items.table(), m_doubts.firstRow));
-        if (const auto& other = repeated.other)
-            m_doubts.add(rfPlaceInFile(m_report, other->first) + u" has the key of " +
-                         rfPlaceInFile(m_report, other->second) +
-                         u", and other values. Take one of them out of the file" + withNewNumbers());
-        std::vector<std::u16string> places;
-        for (const int row : repeated.same)
-            places.push_back(rfPlaceInFile(m_report, row));
-        warnOf(places, u"These lines are there twice, and count once: ");
-        std::ranges::sort(repeated.same);
-        discard(repeated.same);
-        return int(repeated.same.size());
-    }
-
-    // Rows that were saved before, where the select says so. Gives their number.
-    int leaveOutEarlier() {
-        const std::vector<int> all = rfRowsSince(m_items.table(), m_doubts.firstRow);
-        const auto isSaid = [](const Target& target) { return target.said && target.said->leavesOutSaved; };
-        const auto said = std::ranges::find_if(m_targets, isSaid);
-        const int day = rfDayOfImport(m_items.table(), all);
-        const auto isOfKey = [this](const Target& target) { return isKey(target.column); };
-        const bool hasKey = std::ranges::any_of(m_targets, isOfKey); // then none can be saved once more
-        if (said == m_targets.end() && (day != 0 || !hasKey))
-            m_doubts.earlier = {day, m_questions->selectSaved(day, true),
-                                hasKey ? u"" : m_questions->selectSaved(day, false),
-                                m_questions->selectSaved(day, true, true), m_questions->selectSaved(day, true, false)};
-        const auto isNumbered = [this](const Target& target) {
-            return isKey(target.column) && columnOf(target.column).flags.has(RFColumnFlag::identity);
-        };
-        if (const auto number = std::ranges::find_if(m_targets, isNumbered);
-            number != m_targets.end() && m_doubts.earlier) {
-            m_doubts.earlier->number = number->column;
-            m_doubts.earlier->nameOfNumber = m_rows.names[number->field];
-        }
-        if (said == m_targets.end() || !*said->said->leavesOutSaved)
-            return 0;
-        RFEarlierRows earlier = rfFindEarlierRows(m_report, all, day, RFEarlierRows::Among::all);
-        if (!earlier.obstacle.empty())
-            throw RFUnreadableFile(RF_IMPORT_REJECTED, rfTellEarlierRows(m_report, earlier, all, day));
-        const std::optional<bool> areChangedLeftOut = said->said->leavesOutChanged;
-        const bool isOpen = !earlier.alike.empty() && !areChangedLeftOut && earlier.hasOthers;
-        if (isOpen)
-            m_doubts.add(rfTellEarlierRows(m_report, {.alike = earlier.alike}, all, day) + u". If it is: " +
-                         m_questions->selectSaved(day, true, true) + u". If it is another one: " +
-                         m_questions->selectSaved(day, true, false));
-        if (isOpen || areChangedLeftOut == false)
-            earlier.alike.clear();
-        std::vector<int> rows = earlier.rows;
-        rows.insert(rows.end(), earlier.alike.begin(), earlier.alike.end());
-        std::ranges::sort(rows);
-        if (!rows.empty())
-            ShrLog(ShrLogSeverity::warning,
-                   u"These lines are left out: " + rfTellEarlierRows(m_report, earlier, all, day));
-        discard(rows);
-        rfCheckWhenSaved(m_report, m_doubts.firstRow, day, std::move(earlier.known));
-        return int(rows.size());
-    }
-
     // Who names the columns that a select takes has left out the others on purpose, unless one of them stays empty.
     void tellStrangers() const {
         constexpr size_t kMostNames = 8;
@@ -685,43 +607,8 @@ std::u16string sumsOf(const RFRowframe& report) {
     return doubts ? linesOf(doubts->sums) : u"";
 }
 
-// Two shops may have the same numbers for other sales.
-std::u16string selectNumbers(RFRowframe& report, int column, const std::u16string& field) {
-    if (column == 0)
-        return {};
-    const int64_t free = rfFreeNumbers(report, column);
-    return u". If they are others, with new numbers: " + rfSelectAs(report, {{column, std::u16string(kRFNewNumbers)}}) +
-           (free == 0 || field.empty() ? u""
-                                       : u". With numbers that stay apart: " +
-                                             rfSelectAs(report, {{column, field + u" +" + ShrIntegerText(free)}})) +
-           u". docs/importing.md shows how to change rows that are there";
-}
-
-std::u16string earlierOf(const RFRowframe& report) {
-    const RFImportDoubts* const last = report.instance.states.find<RFImportDoubts>();
-    if (!last || !last->earlier)
-        return {};
-    const auto& [day, leaveOut, saveAll, leaveOutChanged, saveChanged, number, nameOfNumber] = *last->earlier;
-    const RFColumnTable& table = *report.instance.columns;
-    const std::vector<int> rows = rfRowsSince(table, last->firstRow);
-    const RFEarlierRows earlier = rfFindEarlierRows(*report.instance.report, rows, day, RFEarlierRows::Among::latest);
-    const std::u16string told = rfTellEarlierRows(report, earlier, rows, day);
-    if (earlier.obstacle.empty() && earlier.alike.empty() && !rfAreTheSame(table, earlier.rows, rows, day)) {
-        rfCheckWhenSaved(*report.instance.report, last->firstRow, day, earlier.known);
-        return {};
-    }
-    const bool isOpen = !earlier.alike.empty() && earlier.hasOthers;
-    return told +
-           (leaveOut.empty()
-                ? u""
-                : u". To leave out what is there, also in the next file: " + (isOpen ? leaveOutChanged : leaveOut)) +
-           (isOpen ? u". Where " + std::u16string(u"those with another value are others: ") + saveChanged : u"") +
-           (earlier.changed.empty() ? u"" : selectNumbers(*report.instance.report, number, nameOfNumber)) +
-           (saveAll.empty() ? u"" : u". To save all: " + saveAll);
-}
-
 constexpr RFAttribute kAnswers[] = {answer<doubtsOf>(u"import.doubts").unlisted(),
-                                    answer<earlierOf>(u"import.earlier").unlisted(),
+                                    answer<rfAskAboutSaved>(u"import.earlier").unlisted(),
                                     answer<sumsOf>(u"import.sums").unlisted()};
 
 } // namespace
