@@ -222,6 +222,9 @@ class Book:
         self.database.autocommit = True
         self.ask("create role office login superuser password 'x'")
         self.ask(pathlib.Path(__file__).with_suffix(".sql").read_text())
+        if HAS_RECEIPTS:
+            self.ask("create table rowframe_receipts (row_name char(32) not null primary key, version integer not null, "
+                     "saved_on char(10) not null, receipt text not null)")
 
     def ask(self, statement, *values):
         cursor = self.database.cursor()
@@ -481,7 +484,7 @@ class Copy:
             BOOK.note(self, "an older file comes back, with", *{path[-1] for path, _ in self.backup[1][0]})
             shutil.copy(self.backup[0], self.file)
             self.typed, self.deleted = (each.copy() for each in self.backup[1])
-            if self.laptop_of_backup != self.laptop.number:
+            if self.laptop_of_backup != self.laptop.number and not HAS_RECEIPTS:
                 BOOK.forgotten.update(self.cell(path, "")[:2] for path, _ in self.typed if self.is_new(path))
 
     def hand_on(self):
@@ -550,6 +553,7 @@ def correct():
 
 rnd, day, COUNTER = random.Random(SEED), 0, itertools.count(100)
 WHERE = rnd.choice([1, 1, 2])  # with 2, whoever deletes a row need not know its texts
+HAS_RECEIPTS = SEED % 2 == 0  # in the database: what was saved and deleted since stays away, wherever an older file comes back
 server = subprocess.Popen([SERVER], stdin=subprocess.PIPE, stdout=subprocess.PIPE, text=True)
 folder = tempfile.TemporaryDirectory(prefix="technicians-")
 try:
