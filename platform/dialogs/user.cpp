@@ -75,10 +75,18 @@ void centre(QWidget& dialog, const QRect& around) {
 // Tab and a blank that nobody can have meant for it yet.
 class DeafToTyping : public QObject {
 public:
-    explicit DeafToTyping(QMessageBox& box) : QObject(&box) {
+    DeafToTyping(QMessageBox& box, bool handsOn) : QObject(&box), m_box(box), m_handsOn(handsOn) {
         box.installEventFilter(this);
         for (QAbstractButton* button : box.buttons())
             button->installEventFilter(this);
+    }
+
+    // To whoever has the keys, once the box is closed.
+    void handOn() {
+        qApp->removeEventFilter(this);
+        for (QKeyEvent* const key : std::exchange(m_kept, {}))
+            if (const std::unique_ptr<QKeyEvent> kept(key); QWidget* const meant = QApplication::focusWidget())
+                QCoreApplication::sendEvent(meant, kept.get());
     }
 
 private:
@@ -88,16 +96,25 @@ private:
         if (event->type() != QEvent::KeyPress)
             return false;
         const auto& key = static_cast<const QKeyEvent&>(*event);
+        if (m_handsOn && ((isText(key) && key.key() != Qt::Key_Space) || !m_kept.empty())) {
+            if (m_kept.empty())
+                qApp->installEventFilter(this); // the next ones may come to another window already
+            m_kept.push_back(key.clone());
+            m_box.reject();
+            return true;
+        }
         if (isTypedOn(key.key()))
             return true;
-        const bool isText = !key.text().isEmpty() && key.text().front().isPrint() &&
-                            !(key.modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier));
-        if (isText && (m_isTyping || key.key() != Qt::Key_Space))
+        if (isText(key) && (m_isTyping || key.key() != Qt::Key_Space))
             return m_isTyping = true;
         const bool isSteering = key.key() != Qt::Key_Escape && key.key() != Qt::Key_Shift;
         return isSteering && std::exchange(m_isTyping, false);
     }
 
+    static bool isText(const QKeyEvent& key) {
+        return !key.text().isEmpty() && key.text().front().isPrint() &&
+               !(key.modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier));
+    }
     bool isTypedOn(int key) {
         constexpr int kThatChoose[] = {Qt::Key_Tab,   Qt::Key_Backtab, Qt::Key_Space, Qt::Key_Left,
                                        Qt::Key_Right, Qt::Key_Up,      Qt::Key_Down};
@@ -108,6 +125,9 @@ private:
         return !m_isRead && std::ranges::find(kThatChoose, key) != std::end(kThatChoose);
     }
 
+    QMessageBox& m_box;
+    const bool m_handsOn;
+    std::vector<QKeyEvent*> m_kept;
     bool m_isTyping = false, m_isRead = false;
     std::chrono::steady_clock::time_point m_lastKey = std::chrono::steady_clock::now();
 };
@@ -115,7 +135,8 @@ private:
 // Beside the usual button there may be others, each in a line. Gives the number of the one that was pushed; 0 for the
 // usual one.
 int showMessageBox(std::u16string_view title, std::u16string_view text, std::u16string_view others,
-                   const CVParent& owner, QMessageBox::StandardButton usual = QMessageBox::Ok) {
+                   const CVParent& owner, QMessageBox::StandardButton usual = QMessageBox::Ok,
+                   bool handsTypingOn = false) {
     QString shown = cvQtText(text.substr(0, kLongestMessage)).remove(QLatin1Char('\r'));
     if (text.size() > kLongestMessage)
         shown += QChar(u'…');
@@ -125,7 +146,7 @@ int showMessageBox(std::u16string_view title, std::u16string_view text, std::u16
     for (const QString& label : cvQtText(others).split(QLatin1Char('\n'), Qt::SkipEmptyParts))
         added += box.addButton(label, QMessageBox::ActionRole);
     box.setEscapeButton(usual);
-    if (added.size() > 1) // one of them does what people mostly want
+    if (added.size() > 1 && !handsTypingOn) // one of them does what people mostly want
         box.setDefaultButton(qobject_cast<QPushButton*>(added.front()));
     else
         box.setDefaultButton(usual);
@@ -133,8 +154,9 @@ int showMessageBox(std::u16string_view title, std::u16string_view text, std::u16
         box.button(usual)->setText(QStringLiteral("&Go Back"));
     makeRoomForTitle(box);
     reachAllButtons(box);
-    const DeafToTyping deaf(box);
+    DeafToTyping deaf(box, handsTypingOn);
     cvRunModal(box, owner);
+    deaf.handOn();
     return int(added.indexOf(box.clickedButton())) + 1;
 }
 
@@ -189,6 +211,11 @@ bool cvShowMessageBoxWith(std::u16string_view button, std::u16string_view title,
     return cvIsUserPresent() && showMessageBox(title, text, button, owner) != 0;
 }
 
+int cvOfferButtons(std::u16string_view buttons, std::u16string_view title, std::u16string_view text,
+                   const CVParent& owner) {
+    return cvIsUserPresent() ? showMessageBox(title, text, buttons, owner, QMessageBox::Ok, true) : 0;
+}
+
 int cvAskBefore(std::u16string_view buttons, std::u16string_view title, std::u16string_view question,
                 const CVParent& owner) {
     return cvIsUserPresent() ? showMessageBox(title, question, buttons, owner, QMessageBox::Cancel) : 0;
@@ -221,6 +248,6 @@ bool cvAskYesOrNo(std::u16string_view title, std::u16string_view question, const
     box.setTextFormat(Qt::PlainText);
     box.setDefaultButton(QMessageBox::Yes);
     reachAllButtons(box);
-    const DeafToTyping deaf(box);
+    const DeafToTyping deaf(box, false);
     return cvRunModal(box, owner) == QMessageBox::Yes;
 }

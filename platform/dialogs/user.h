@@ -15,6 +15,11 @@ bool cvShowMessageBox(std::u16string_view title, std::u16string_view text, const
 // The same with a button beside OK. True for that one.
 bool cvShowMessageBoxWith(std::u16string_view button, std::u16string_view title, std::u16string_view text,
                           const CVParent& owner = {});
+// The same with several, each in a line, for somebody who may be typing on: the first letter closes the box, and goes
+// on with all behind it to where it was meant. Gives the number of the pushed button, from 1; 0 for OK, and for
+// letters.
+int cvOfferButtons(std::u16string_view buttons, std::u16string_view title, std::u16string_view text,
+                   const CVParent& owner = {});
 // A question about what the buttons would do, each in a line. Gives the number of the pushed one, from 1; 0 for Go
 // Back, which Esc means, and Enter, unless there are several others: then it pushes the first one.
 int cvAskBefore(std::u16string_view buttons, std::u16string_view title, std::u16string_view question,

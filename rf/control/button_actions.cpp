@@ -292,16 +292,43 @@ int changeCount(In in) {
     return in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT);
 }
 
+// Whose changes stay where somebody else was faster. True when the user takes theirs.
+bool settleConflicts(In in, const std::vector<RFRefusedRow>& conflicts) {
+    using Answer = RFConflictAnswer;
+    const Answer answer = in.alive(rfConflictDialog(in.instance, conflicts.front(), int(conflicts.size()) - 1));
+    const bool areAll = answer == Answer::allMine || answer == Answer::allTheirs;
+    const bool takesTheirs = answer == Answer::theirs || answer == Answer::allTheirs;
+    for (const RFRefusedRow& row : std::span(conflicts).first(answer == Answer::later ? 0
+                                                              : areAll                ? conflicts.size()
+                                                                                      : 1))
+        if (takesTheirs)
+            in.alive(rfGiveUpChanges(in.report.rowOwner(), row));
+        else
+            rfInsistOnChanges(in.report.rowOwner(), row);
+    return takesTheirs;
+}
+
+// Who saves again what was refused has to decide what becomes of it. True when that was given up.
+bool settleRefusedRows(In in) {
+    std::vector<RFRefusedRow> undecided = in.instance.states.of<RFUnsavedRows>().undecided(in.instance);
+    if (undecided.empty())
+        return false;
+    std::vector<RFRefusedRow> conflicts;
+    std::ranges::copy_if(undecided, std::back_inserter(conflicts),
+                         [](const RFRefusedRow& row) { return row.kind == ShrFailureKind::conflict; });
+    if (!conflicts.empty())
+        return settleConflicts(in, conflicts);
+    undecided.front().othersSaved = 0;
+    return in.alive(rfRefusedRowDialog(in.instance, undecided.front())) &&
+           in.alive(rfGiveUpChanges(in.report.rowOwner(), undecided.front()));
+}
+
 // People go on at once, and hear later what is saved.
 int saveBehind(In in) {
-    RFRowframe& owner = in.report.rowOwner();
-    if (auto undecided = in.instance.states.of<RFUnsavedRows>().undecided(in.instance); undecided) {
-        undecided->othersSaved = 0;
-        if (in.alive(rfRefusedRowDialog(in.instance, *undecided)) && in.alive(rfGiveUpChanges(owner, *undecided)) &&
-            changeCount(in) == 0) {
-            in.control.accessible().say(u"Undone, nothing saved");
-            return in.alive(0);
-        }
+    if (settleRefusedRows(in) && changeCount(in) == 0) {
+        in.instance.states.of<RFUnsavedRows>().hear(in.control, {});
+        in.control.accessible().say(u"Undone, nothing saved");
+        return in.alive(0);
     }
     rfSaveBehind(in.report, [window = in.control.handle()](const RFWindowSaved& answer) {
         if (RFRowframeCtrl* const control = rfWindowGetRowframeCtrl(window); control && control->window())

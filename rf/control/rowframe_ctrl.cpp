@@ -60,8 +60,7 @@ RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16str
     if (!m_window)
         return;
     instance.workplace->stayHere();
-    const std::u16string& documentName = instance.report->settings.print.documentName;
-    m_window->setTitle(title.empty() ? std::u16string_view(documentName) : title);
+    showInTitle({});
     const CVSize room = m_window->pictureSize();
     instance.report->SetViewSize(room.width, room.height);
     m_accessible = std::make_shared<RFRowframeAccessible>(*this);
@@ -70,6 +69,11 @@ RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16str
     m_mouse = std::make_unique<RFMouse>(*this);
     m_hosted = std::make_unique<RFHostedItems>(*this);
     rfRendererOf(instance).attachView(this);
+}
+
+void RFRowframeCtrl::showInTitle(std::u16string_view text) {
+    const std::u16string& own = m_title.empty() ? m_instance.report->settings.print.documentName : m_title;
+    m_window->setTitle(text.empty() || own.empty() ? std::u16string(text) + own : std::u16string(text) + u" – " + own);
 }
 
 RFRowframeCtrl::~RFRowframeCtrl() {

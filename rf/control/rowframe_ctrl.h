@@ -59,6 +59,7 @@ public:
     uint32_t parent() const { return m_parent; }
     void setParent(uint32_t parent) { m_parent = parent; }  // of a data store, which ends with it
     const std::u16string& title() const { return m_title; } // as the host gave it
+    void showInTitle(std::u16string_view text);             // before it; empty: nothing more
     uint32_t style() const { return m_style; }
     void SetControlStyle(uint32_t style);
     // Whether rows are being processed or the report is laid out for paper, so that input must wait.

@@ -69,6 +69,24 @@ void rfTakeBackDeletion(RFRowframe& report, int32_t id) {
     }
 }
 
+void rfInsistOnChanges(RFRowframe& report, const RFRefusedRow& refused) {
+    RFColumnTable& table = *report.instance.columns;
+    RFDataBuffer& rows = table.buffer(refused.buffer);
+    const int index = rows.FindRowById(refused.id);
+    if (!rows.isRow(index))
+        return;
+    for (int column = 1; column < table.count(); ++column) {
+        const RFBlobCell* const blob =
+            table.columns[size_t(column)].isBlob() ? rfBlobCell(rows.row(index).item(column)) : nullptr;
+        if (blob && blob->isChanged)
+            rows.changeBlob(index, column, blob->content.read().value_or(""));
+        else if (!table.columns[size_t(column)].isBlob() && rows.row(index).hasOriginal(column))
+            rows.SetItemKeepOriginal(index, column, RFValue(rows.item(index, column)));
+    }
+    if (refused.isGone)
+        rows.setOriginals(index, {});
+}
+
 bool rfGiveUpChanges(RFRowframe& report, const RFRefusedRow& refused) {
     RFColumnTable& table = *report.instance.columns;
     RFDataBuffer& rows = table.buffer(refused.buffer);

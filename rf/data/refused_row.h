@@ -9,6 +9,10 @@ class RFRowframe;
 // restored. False, without any change, when the database cannot be read.
 bool rfGiveUpChanges(RFRowframe&, const RFRefusedRow&);
 
+// What was changed in the row counts as changed once more, now that its user knows what somebody else has made of it. A
+// row that the database does not have any more is entered anew.
+void rfInsistOnChanges(RFRowframe&, const RFRefusedRow&);
+
 // Shows a row again that was to be deleted, as it was retrieved.
 void rfTakeBackDeletion(RFRowframe&, int32_t id);
 

@@ -94,7 +94,9 @@ public:
                 answer.refused.push_back(std::move(row));
             }
         if (!isDone && answer.refused.empty())
-            answer.failure = reasons.reason(u"The changes could not be saved.");
+            answer.failure = ShrKindOfServersWords() == ShrFailureKind::disconnected
+                                 ? u"The database cannot be reached. Save again later."
+                                 : reasons.reason(u"The changes could not be saved.");
         int rows = 0;
         answer.changes = copy->report->GetChangeBlob(rows);
         closeFile();
@@ -205,7 +207,8 @@ void addConflicts(RFRowframe& report, std::vector<RFRefusedRow>& refused) {
                                    .id = row.id,
                                    .reason = rfPlainReason(report.instance,
                                                            RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate)),
-                                   .kind = ShrFailureKind::conflict});
+                                   .kind = ShrFailureKind::conflict,
+                                   .wasTold = true});
         }
 }
 

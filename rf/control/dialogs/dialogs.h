@@ -36,6 +36,9 @@ struct RFGivenUpRows { // among the states of a report, since its last save bega
 };
 // Goes to the row and shows why the database refused it. True when the user discards the changes of that row.
 bool rfRefusedRowDialog(RFInstance&, const RFRefusedRow&);
+// The same where somebody else was faster: whose changes shall stay, in this row or in the others as well?
+enum class RFConflictAnswer { later, mine, theirs, allMine, allTheirs };
+RFConflictAnswer rfConflictDialog(RFInstance&, const RFRefusedRow&, int others);
 
 struct RFCriteriaQuestion {
     std::u16string select;

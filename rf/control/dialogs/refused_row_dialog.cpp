@@ -28,6 +28,19 @@ std::u16string countedRows(int count) {
     return count == 1 ? u"1 other row" : rfFormatMessage(u"%d other rows", {count});
 }
 
+void goTo(RFInstance& instance, int index, int column) {
+    if (CVKeptInput::isWaiting()) // who types on stays where they are
+        return;
+    rfSetCurrentItem(*instance.report, index + 1, column);
+    instance.stopIfEnded();
+    instance.display->scrollToCurrentItem();
+    instance.stopIfEnded();
+}
+
+std::u16string titleOf(const RFInstance& instance) {
+    return instance.messageTitle.empty() ? rfLoadMessage(RFMessage::errorTitle) : instance.messageTitle;
+}
+
 std::u16string whatBecameOfOthers(int saved, int refused) {
     const std::u16string text = saved > 0 ? countedRows(saved) + (saved == 1 ? u" is saved." : u" are saved.") : u"";
     if (refused == 0)
@@ -71,15 +84,23 @@ bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
                 : isDeleted ? u"Nothing was saved yet. If it is kept, the others can be saved."
                             : u"Nothing was saved yet. If this row is read anew without its changes, the others can be "
                               u"saved.";
-    if (isShown && !CVKeptInput::isWaiting()) { // who types on stays where they are
-        rfSetCurrentItem(*instance.report, index + 1, refused.column);
-        instance.stopIfEnded();
-        instance.display->scrollToCurrentItem();
-        instance.stopIfEnded();
-    }
-    const bool givesUp = cvShowMessageBoxWith(
-        button, instance.messageTitle.empty() ? rfLoadMessage(RFMessage::errorTitle) : instance.messageTitle, text);
+    if (isShown)
+        goTo(instance, index, refused.column);
+    const bool givesUp = cvShowMessageBoxWith(button, titleOf(instance), text);
     instance.stopIfEnded();
     instance.states.of<RFGivenUpRows>().count += givesUp;
     return givesUp;
+}
+
+RFConflictAnswer rfConflictDialog(RFInstance& instance, const RFRefusedRow& refused, int others) {
+    std::u16string text = rfWhatIsRefused(instance, refused) + u":\n\n" + refused.reason;
+    std::u16string buttons = u"&Keep Mine\n&Take Theirs";
+    if (others > 0) {
+        text += u"\n\nSomebody else has changed " + countedRows(others) + u", too.";
+        buttons += u"\nKeep &All of Mine\nTake A&ll of Theirs";
+    }
+    goTo(instance, instance.columns->buffer(refused.buffer).FindRowById(refused.id), refused.column);
+    const int answer = cvOfferButtons(buttons, titleOf(instance), text);
+    instance.stopIfEnded();
+    return RFConflictAnswer(answer);
 }

@@ -63,6 +63,13 @@ protected:
             return window->isVisible() && window->windowType() == Qt::ToolTip;
         });
     }
+    static std::u16string titleOfWindow() {
+        const QWidgetList windows = QApplication::topLevelWidgets();
+        const auto shown = std::ranges::find_if(windows, [](const QWidget* window) {
+            return window->isVisible() && window->windowType() != Qt::ToolTip;
+        });
+        return shown == windows.end() ? u"-" : (*shown)->windowTitle().toStdU16String();
+    }
     std::string stored() { return database.query(u"select id, a, b from t order by id"); }
     int changed() const { return int(form->send(RFM_MODIFIEDCOUNT) + form->send(RFM_DELETEDCOUNT)); }
 
@@ -218,6 +225,9 @@ TEST_P(WindowSaves, LoseNothingWhenTheServerStops) {
     line->goneAt = "UPDATE";
     save();
     EXPECT_EQ(changed(), 3);
+    EXPECT_EQ(titleOfWindow(), u"Nothing is saved: The connection to the database was lost.");
+    save();
+    EXPECT_EQ(titleOfWindow(), u"Nothing is saved: The database cannot be reached. Save again later.");
     EXPECT_TRUE(form->messages.empty());
     line->goneAt = nullptr;
     line->isGone = false;
@@ -328,6 +338,84 @@ TEST_P(WindowSaves, OverwriteNobodyUnseen) {
     save();
     EXPECT_EQ(changed(), 0);
     EXPECT_EQ(stored(), "1|one|mine\n2|two|ours\n3|three|x\n");
+    fill(3, 3, u"mine");
+    database.run(u"update t set b = 'theirs' where id = 3");
+    save();
+    fill(3, 3, u"mine"); // the same once more
+    save();
+    EXPECT_EQ(changed(), 0);
+    EXPECT_EQ(stored(), "1|one|mine\n2|two|ours\n3|three|mine\n");
+}
+
+// Somebody else has changed another item of the row: that is shown, and the next save goes through.
+TEST_P(WindowSaves, AreHeldUpOnceByWhatNobodyHasTouchedHere) {
+    fill(1, 3, u"mine");
+    fill(2, 3, u"mine");
+    database.run(u"update t set a = replace(a, 'o', '0')");
+    save();
+    EXPECT_EQ(changed(), 2);
+    EXPECT_EQ(form->item(1, 2) + form->item(2, 2), "0netw0");
+    save();
+    EXPECT_EQ(changed(), 0);
+    EXPECT_EQ(stored(), "1|0ne|mine\n2|tw0|mine\n3|three|x\n");
+    EXPECT_TRUE(form->messages.empty());
+}
+
+// The reason stands in the title until that is decided, and one answer does for all such rows.
+TEST_P(WindowSaves, AskWhoseChangesStay) {
+    const auto begin = [&] {
+        for (int row = 1; row <= 3; ++row)
+            fill(row, 3, u"mine");
+        database.run(u"update t set b = 'theirs' where id < 3");
+        save();
+        const std::string title = ShrToUtf8(titleOfWindow());
+        EXPECT_NE(title.find("Somebody else has changed b (now \"theirs\")"), title.npos) << title;
+        form->press("Shift, Left, Right");
+        EXPECT_EQ(ShrToUtf8(titleOfWindow()), title);
+    };
+    const auto choose = [&](const char* key) {
+        form->inNextMessageBox([&] { form->press(key); });
+        save();
+    };
+    begin();
+    choose("Alt+A");
+    EXPECT_EQ(stored(), "1|one|mine\n2|two|mine\n3|three|mine\n");
+    EXPECT_EQ(titleOfWindow(), u"");
+    database.run(u"update t set b = 'x'");
+    open();
+    begin();
+    choose("Alt+T");
+    EXPECT_EQ(form->item(1, 3) + " " + form->item(2, 3), "theirs mine");
+    choose("Alt+K");
+    EXPECT_EQ(stored(), "1|one|theirs\n2|two|mine\n3|three|mine\n");
+    EXPECT_EQ(changed(), 0);
+}
+
+// Keeping it enters it anew.
+TEST_P(WindowSaves, AskAboutARowThatSomebodyElseHasDeleted) {
+    fill(1, 3, u"mine");
+    database.run(u"delete from t where id = 1");
+    save();
+    EXPECT_EQ(changed(), 1);
+    form->inNextMessageBox([&] { form->press("Alt+K"); });
+    save();
+    EXPECT_EQ(changed(), 0) << ShrToUtf8(titleOfWindow());
+    EXPECT_EQ(database.query(u"select a, b from t order by a"), "one|mine\nthree|x\ntwo|x\n");
+}
+
+// Who types on closes the question, and loses no letter.
+TEST_P(WindowSaves, LetPeopleTypeOnWhereTheyAsk) {
+    fill(1, 3, u"mine");
+    database.run(u"update t set b = 'theirs' where id = 1");
+    save();
+    form->inNextMessageBox([&] { form->type(u"later"); });
+    save();
+    form->wait();
+    EXPECT_EQ(form->item(1, 3), "mine");
+    form->press("Tab");
+    EXPECT_EQ(form->item(1, 3), "later");
+    save();
+    EXPECT_EQ(stored(), "1|one|later\n2|two|x\n3|three|x\n");
 }
 
 // People know fields, and no constraints.

@@ -175,6 +175,7 @@ void RFUpdateDbi::leaveOut(RFRefusedRow refused, const RFUpdateError& error, boo
     if (!isSpared || error.kind == ShrFailureKind::conflict)
         conflicts = noteConflicts(error);
     refused.reason = contestedIn(refused);
+    refused.isGone = isGone(refused);
     m_leftOut.emplace_back(refused, error);
     m_isInVain |= !isSpared;
     for (RFRefusedRow& other : conflicts) {
@@ -182,6 +183,7 @@ void RFUpdateDbi::leaveOut(RFRefusedRow refused, const RFUpdateError& error, boo
             continue;
         other.reason = rfPlainReason(m_report.instance, RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate));
         other.reason = contestedIn(other);
+        other.isGone = isGone(other);
         m_leftOut.emplace_back(other, error);
     }
 }
@@ -424,6 +426,14 @@ static std::u16string changedItem(RFInstance& instance, int column, int row, con
     return title + (text.empty()
                         ? std::u16string(u" (now empty)")
                         : u" (now \"" + std::u16string(line) + (line.size() < text.size() ? u"…" : u"") + u"\")");
+}
+
+// Whether others have deleted a row that came from another copy.
+bool RFUpdateDbi::isGone(const RFRefusedRow& refused) const {
+    const RFRowLedger& ledger = m_report.instance.columns->rows().ledger;
+    const std::optional<RFRowOrigin>& origin = ledger.account(refused.id).origin;
+    const RFRowLedger::Refusal* const refusal = origin ? ledger.refusal(origin->label) : nullptr;
+    return refusal && !refusal->found.exists() && !origin->isNew;
 }
 
 // Names the columns that others have changed, for a row that came from another copy.

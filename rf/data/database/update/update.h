@@ -55,6 +55,7 @@ private:
     // Returns the row that caused the error.
     std::optional<RFRefusedRow> takeBack(RFUpdateError& error);
     std::vector<RFRefusedRow> noteConflicts(const RFUpdateError& error);
+    bool isGone(const RFRefusedRow& refused) const;
     std::u16string contestedIn(const RFRefusedRow& refused) const;
     void tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused);
     void tellAll();

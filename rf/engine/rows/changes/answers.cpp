@@ -257,9 +257,12 @@ void RFAnswers::hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record) 
     }
     place.buffer->setOriginals(place.index, found);
     m_ledger.noteRefusal(row, own.version, contested);
-    if (!isUnwanted && m_ledger.isChanged(row))
+    const bool isWanted = !isUnwanted && m_ledger.isChanged(row);
+    if (isWanted && !contested.empty())
         return;
-    m_merged.rows.beginChange(row);
+    m_merged.rows.beginChange(row); // where others have changed nothing but what is shown now, the row is saved next
+    if (isWanted)
+        return;
     place.buffer->restoreRow(place.index);
     m_merged.moveTo(place, isUnwanted ? m_merged.table.primary : *place.buffer);
 }

@@ -235,6 +235,7 @@ private:
         Place place = findTaken(origin);
         if (staysRefused(origin, record, place) || (place && isAsItCame(place, label)))
             return;
+        place = findTaken(origin); // where others had deleted the row, it is gone here by now
         const RFSavedRow saved(m_savedHere, origin, m_ledger.name());
         const bool isGone = saved.isDeleted() && (!saved.isHearsay() || record.isNew() || isMissing(record));
         if (isGone && record.isDeleted())

@@ -16,6 +16,7 @@
 #include "rf/engine/report/host/refusal.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/refusal_hint.h"
 #include "rf/engine/rows/current/user_changes.h"
@@ -123,7 +124,16 @@ private:
         if (isGone())
             return drop();
         m_isTypedAgain = isItem(*value);
+        if (m_isTypedAgain)
+            insist();
         return m_isTypedAgain ? drop() : change(*value);
+    }
+
+    // Somebody else has changed the item, too. Who types the same once more has seen that, and wants it to be saved.
+    void insist() {
+        const RFRow& row = m_table.primary.row(m_row - 1);
+        if (row.isUnsaved() && m_table.rows().ledger.isRefused(row))
+            m_table.primary.SetItemKeepOriginal(m_row - 1, m_column, RFValue(item()));
     }
 
     // In a window with the habits of forms: saving asks for it.
