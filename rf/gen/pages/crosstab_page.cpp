@@ -332,7 +332,9 @@ void CrosstabPage::countHeadingLines() {
 double CrosstabPage::measure(double widestName, double room) {
     const RFLettering bold = m_writer.letters(kUsualPoints, true), plain = m_writer.letters(kUsualPoints);
     m_rows.clear();
-    m_total.width = hasTotals() ? std::max(bold.widthOf(m_widestTotal), bold.widthOf(m_writer.words.grandTotal)) : 0;
+    m_total.width = hasTotals() ? std::max({bold.widthOf(m_widestTotal), bold.widthOf(m_writer.words.grandTotal),
+                                            m_writer.widthOfPageNumber()}) // which stands below
+                                : 0;
     double others = m_total.width + kBetween;
     for (const RFPageColumn& column : names()) {
         const bool hasOwnTotals = m_rows.size() < m_totalLevels;
