@@ -20,6 +20,7 @@ struct RFPageMaterial {
     const RFColumnTable& rows;
     std::u16string_view source; // the table's attributes for the select and its arguments
     RFRowOrder order;
+    bool hasArguments = false;          // which may bring other rows
     std::vector<RFAskedKey> asked = {}; // where the select itself asks for an order
 };
 

@@ -60,7 +60,7 @@ private:
     double widthOfAll(const Fit&) const;
     double lackingForNames(const Fit&) const;
     double widthOfHeading(const Column&) const;
-    double lackingForTyping(const Column&) const;
+    double lackingForOthers(const Column&) const;
     void chooseFit();
     Fit fitOnScreen(double longestWord);
     int placeColumns(const Fit&);                                 // returns the number of sheets
@@ -182,10 +182,13 @@ double TablePage::widthOfHeading(const Column& column) const {
     return column.width + (m_isGrid && m_isTree && &column == m_columns.data() + m_levels ? column.x : 0);
 }
 
-// The width that an editable column of a grid lacks for longer values than those of today.
-double TablePage::lackingForTyping(const Column& column) const {
+// The width that a column lacks for longer values than those of today: people may type them into a grid, and other
+// arguments bring other rows.
+double TablePage::lackingForOthers(const Column& column) const {
     constexpr size_t kUsualLetters = 16, kLongestCode = 4;
-    if (!m_isGrid || !column.isEdited || column.isBytes || column.ownWidth > 0 || !column.words.empty())
+    const bool mayGrow = m_isGrid ? column.isEdited : m_request.hasArguments && isInRows(column);
+    if (!mayGrow || column.isBytes || column.ownWidth + column.wishedWidth > 0 || isGone(column) ||
+        !column.words.empty())
         return 0;
     // Including the final zero; 0: unlimited.
     const size_t length = m_request.rows.columns[size_t(column.number)].length;
@@ -247,13 +250,13 @@ int TablePage::placeColumns(const Fit& fit) {
     double x = begin, end = room, wanted = 0;
     for (Column& column : m_columns) {
         column.width = widthOf(column, m_fit);
-        wanted += lackingForTyping(column);
+        wanted += lackingForOthers(column);
     }
     // Share of the wanted width that is free.
-    const double forTyping = std::min(1.0, (free - forNames) / std::max(wanted, 1.0));
+    const double forOthers = std::min(1.0, (free - forNames) / std::max(wanted, 1.0));
     int sheets = 1;
     for (Column& column : m_columns) {
-        column.width += forTyping * lackingForTyping(column);
+        column.width += forOthers * lackingForOthers(column);
         if (m_isTree && !isInRows(column)) {
             column.x = indentOf(column.groupLevel);
             continue;
