@@ -215,6 +215,8 @@ WRITTEN = {
     "rows_without_rims": r"\pard Before\par " + ROW * 40 + r"\pard After\par",
     "tables_in_cells": r"\trowd\cellx8000\pard\intbl\itap2 One\nestcell{\nonesttables\par}Two\nestcell{\nonesttables\par}"
                        r"{\*\nesttableprops\trowd\cellx2000\cellx4000\nestrow}\pard\intbl\cell\row\pard After\par",
+    "rows_over_two_pages": (r"\trowd\cellx2000\cellx8000\pard\intbl Row\cell " + WORDS * 3 + r"\cell\row ") * 9,
+    "columns_of_a_whole_page": r"\sectd\cols3\colsx400 " + (WORDS + r"\par ") * 25,
     "cells_joined_across": r"\trowd\clmgf\cellx1000\clmrg\cellx4000\pard\intbl One two three four\cell\cell\row\pard After\par",
     "spaces_at_the_end_of_a_page": r"\pard\sa500 " + r"Line\par " * 60,
     "space_above_a_new_page": r"One\par\page\pard\sb600 Two\par",

@@ -202,7 +202,8 @@ double CVRichLayout::roomBelow(double top) const {
     const auto next = std::ranges::upper_bound(m_pages, top + 0.5);
     const double begin = next == m_pages.begin() ? 0 : *std::prev(next);
     const double used = std::fmod(top - begin, m_pageHeight), least = m_look.pixelsPerInch / 4;
-    return m_pageHeight - used < least ? m_pageHeight : m_pageHeight - used;
+    const double rounded = std::max(1 - m_look.spareHeight, 0.); // off the margins
+    return (m_pageHeight - used < least ? m_pageHeight : m_pageHeight - used) - rounded;
 }
 
 int CVRichLayout::height() const {
@@ -278,7 +279,9 @@ void CVRichLayout::joinPages() {
 
 void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, std::optional<CVColor> color) const {
     const auto forEachPiece = [&](const auto& visit) {
-        const auto isBetween = [&](const Line& line, double y) { return y + line.height > top + 1 && y < bottom; };
+        const auto isBetween = [&](const Line& line, double y) {
+            return y + line.height > top + 1 && y < bottom - 0.5;
+        };
         for (const Line& block : linesBetween(top + 1 - corner.y, bottom - corner.y)) {
             // Whatever hangs is on the page of its paragraph. Where there are no pages, it may be seen without that.
             const auto anchor = std::find_if_not(&block, m_lines.data() + m_lines.size(), std::mem_fn(&Line::isFrame));
@@ -331,8 +334,11 @@ void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, s
         style.color = color.value_or(style.color);
         if (piece.kind == Kind::picture)
             device.drawPicture(piece.run->picture->picture, rect);
-        else if (piece.kind == Kind::frame)
-            drawFrame(device, rect, piece.sides, CVPen::solid(style.color));
+        else if (piece.kind == Kind::frame) // it is closed where a page ends
+            drawFrame(device,
+                      saved ? CVRect{rect.left, std::max(rect.top, top), rect.right, std::min(rect.bottom, bottom)}
+                            : rect,
+                      piece.sides, CVPen::solid(style.color));
         else if (!piece.text.empty() &&
                  (piece.kind == Kind::mark || isInFrame || (rect.bottom > top && rect.top < bottom)))
             drawText(device, piece, style, rect, corner.x + piece.x, std::round(y + piece.baseline));

@@ -110,6 +110,7 @@ public:
         int paragraph = 0; // its number in the text
         const CVTextCell* cell = nullptr;
         bool isRow = false;         // of a table; cells may also be columns
+        bool staysWhole = false;    // such a row, where a page ends
         bool staysWithNext = false; // on one page, if that can hold both
         bool isFrame = false;       // the others stand beside it
         bool hidesText = false;     // a row whose height is exact, and too small

@@ -32,7 +32,8 @@ public:
         const std::vector<double> begins = breakAt(height);
         Line page{.top = top};
         for (int number = 0; number < m_columns.count; ++number) {
-            std::vector<Line>& column = page.cells.emplace_back(takeColumn(m_begin + (number + 1) * height));
+            std::vector<Line>& column =
+                page.cells.emplace_back(takeColumn(m_begin + (number + 1) * height, number == 0));
             for (Line& line : column) {
                 line.top -= m_begin + number * height;
                 page.height = std::max(page.height, line.top + line.height);
@@ -67,11 +68,13 @@ private:
     }
 
     // A frame goes with the line behind it.
-    std::vector<Line> takeColumn(double end) {
+    std::vector<Line> takeColumn(double end, bool isFirst) {
         size_t count = 0;
         for (size_t i = 0; i < m_rest.size() && (m_rest[i].isFrame || m_rest[i].top < end - 0.25); ++i)
             if (!m_rest[i].isFrame || i + 1 == m_rest.size())
                 count = i + 1;
+        if (isFirst && count == 0) // one at least, or there would be no end of pages
+            count = std::min<size_t>(1, m_rest.size());
         const auto first = m_rest.begin();
         m_rest = m_rest.subspan(count);
         return {std::make_move_iterator(first), std::make_move_iterator(first + std::ptrdiff_t(count))};

@@ -38,30 +38,55 @@ public:
                 ++frames;
                 continue;
             }
-            place(i);
+            const bool isSplit = place(i);
             for (; frames > 0; --frames)
                 m_lines[i - frames].top += line.top - line.topInOnePiece;
-            if (line.height > m_pages.height && !line.cells.empty() && m_pages.rows == CVPageSizes::Rows::areBroken)
+            if (isSplit || (line.height > m_pages.height && mayBreakCells(line)))
                 breakCells(line);
             m_bottom = line.topInOnePiece + line.heightInOnePiece;
             m_isFirst = false;
-            for (; line.top + line.height > m_end + kRounding && line.height > m_pages.height; m_end += m_pages.height)
+            for (; line.top + line.height > m_end + kRounding && (isSplit || line.height > m_pages.height);
+                 m_end += m_pages.height)
                 m_begins.push_back(std::min(m_end - m_shift, m_bottom));
         }
         return {m_shift, m_end, std::move(m_begins)};
     }
 
 private:
-    void place(size_t index) {
+    bool mayBreakCells(const Line& line) const {
+        return !line.cells.empty() && m_pages.rows == CVPageSizes::Rows::areBroken;
+    }
+
+    // Whether each text of a row has a part above the end of the page, and one of them another part below it.
+    bool isSplitWell(const Line& row) const {
+        const double room = m_end + m_pages.spare - row.top;
+        if (!row.isRow || row.staysWhole || !mayBreakCells(row))
+            return false;
+        const auto isOver = [&](const std::vector<Line>& cell) {
+            return !cell.empty() && cell.back().top + cell.back().height - cell.back().spacing > room;
+        };
+        return std::ranges::any_of(row.cells, isOver) && std::ranges::all_of(row.cells, [&](const auto& cell) {
+                   return cell.empty() || cell.front().top + heightOfGroup(cell, m_pages.height) <= room;
+               });
+    }
+
+    // True for a row that goes on over the next page.
+    bool place(size_t index) {
         Line& line = m_lines[index];
         line.top += m_shift;
         const double height = heightOfGroup(m_lines.subspan(index), m_pages.height);
         const bool isCut = line.top + height > m_end + m_pages.spare && height <= m_pages.height;
+        const bool isAtTop = line.top <= m_end - m_pages.height + kRounding;
         const bool isBehind = line.top >= m_end - kRounding; // only the space above it is on the last page
-        if (isCut || isBehind || (line.startsPage && !m_isFirst))
+        if (isBehind || (line.startsPage && !m_isFirst))
+            beginPage(line);
+        else if (isCut && !line.staysWithNext && isSplitWell(line))
+            return true;
+        else if (isCut && !isAtTop)
             beginPage(line);
         else if (line.cells.empty() && line.top + line.height > m_end && line.height <= m_pages.height)
             line.height = m_end - line.top; // or it would be seen on the next page, too
+        return false;
     }
 
     // No space is seen above the first line, unless somebody sent it there.

@@ -202,6 +202,7 @@ struct CVRichBlock {
     int height = 0;                            // of a row: above 0 at least, below 0 exactly so much
     CVAlignment alignment = CVAlignment::left; // of the row on the page
     bool isRightToLeft = false;                // the first cell is the rightmost
+    bool staysWhole = false;                   // where a page ends
     std::u16string definition = {};            // the RTF that all this came from
     // Of a frame, which is one cell that hangs on the next paragraph. It is at least so large; without a width, as wide
     // as its text.

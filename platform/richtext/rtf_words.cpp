@@ -618,6 +618,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"clmrg", [](Reader& r, int) { r.m_cellLook.goesOnFromLeft = true; }},
         {u"trgaph", [](Reader& r, int n) { r.m_row.cellGap = length(std::max(n, 0)); }},
         {u"trqc", alignRow<CVAlignment::center>}, {u"trqr", alignRow<CVAlignment::right>},
+        {u"trkeep", [](Reader& r, int) { r.m_row.staysWhole = true; }},
         {u"rtlrow", [](Reader& r, int) { r.m_row.isRightToLeft = true; }},
         {u"trpaddl", padAll<&CVTableCell::paddingLeft>}, {u"trpaddt", padAll<&CVTableCell::paddingTop>},
         {u"trpaddr", padAll<&CVTableCell::paddingRight>}, {u"trpaddb", padAll<&CVTableCell::paddingBottom>},

@@ -121,7 +121,7 @@ private:
         const CVRichBlock& block = m_rows[number];
         const RowPlaces places = placesOf(block);
         const double end = places.left + widthOf(block) * places.share;
-        Line row{.isRow = true};
+        Line row{.isRow = true, .staysWhole = block.staysWhole || block.height < 0};
         double begun = 0; // by the cells so far
         for (const CVTableCell& cell : block.cells) {
             const double width = pixels(cell.right - block.left) * places.share - begun;
