@@ -42,6 +42,7 @@ constexpr RFGuess kWord = {true, kTextOrNothing},                               
     kZero = {false, u". Leave the field empty where there is no amount"},     // -
     kSideOfSome = {true, u", with the sign of those that have no such word"}, // 5.00CR below 7.00
     kCurrencyOfSome = {true, u" like those without a currency. If they are in the same one: "},
+                  kZerosLost = {false, u": a column of texts, such as VARCHAR, keeps its zeros"},
                   kPercent = {false, u", and not "},                                             // 19%
     kShortened = {true, u"a long number that a spreadsheet has shortened: save all its digits"}, // 4.00638E+12
     kNumberOfNobody = {true, u", and not ", u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"},
@@ -164,6 +165,8 @@ bool RFFieldValues::putNumber(const RFImportTarget& target, int sign, std::u16st
     if (isCode && m_columns.untyped.has(m_report, m_column))
         return m_items.refuse(m_column, text,
                               u"the database gives the column no type, such as TEXT, and it would lose its zeros");
+    if (isCode && std::ranges::all_of(text, ShrIsDigit) && !(m_said && m_said->isRight))
+        guess(kZerosLost, text, std::u16string(text.substr(std::min(text.find_first_not_of(u'0'), text.size() - 1))));
     const bool isPlain = m_rows.hasPlainNumbers && RFValue::parse(text, RFValueType::number);
     Reading reading = isPlain || m_items.isCode(m_column, text) ? Reading{std::u16string(text)} : readNumber(text);
     if (!rfIsNumeric(m_type)) // the database would keep the text, and add up nothing
