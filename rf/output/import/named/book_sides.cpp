@@ -124,7 +124,7 @@ bool rfNamesFailure(std::u16string_view state) {
 }
 
 bool rfNamesRefund(std::u16string_view word) {
-    constexpr std::u16string_view kBeginnings[] = {u"refund",   u"returned", u"erstatt", u"rückerst", u"rückg",
+    constexpr std::u16string_view kBeginnings[] = {u"refund",   u"return",   u"erstatt", u"rückerst", u"rückg",
                                                    u"rembours", u"reembols", u"devol",   u"rimbors",  u"terugbet",
                                                    u"zwrot",    u"återb",    u"tilbage", u"tilbake",  u"palautus",
                                                    u"iade",     u"возвр",    u"退",      u"返金",     u"환불"};

@@ -99,7 +99,8 @@ void RFFileQuestions::askForWords(Asked& asked) const {
         const bool isOfBook = rfNamesWords(heading, beside.words) || // "D/C"
                               std::ranges::all_of(beside.words, isDebitOrCredit) ||
                               (heading.empty() && beside.areSides());
-        if ((arePayments || isOfBook) && tellsSides(amounts[0], side, course))
+        const bool hasRefunds = std::ranges::any_of(beside.words, rfNamesRefund); // also in a list without days
+        if ((arePayments || isOfBook || hasRefunds) && tellsSides(amounts[0], side, course))
             return askForSide(asked.doubts, amounts[0], side);
     }
 }

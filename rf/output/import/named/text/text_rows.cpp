@@ -186,6 +186,10 @@ private:
                                    place() + u" has " + ShrIntegerText(int64_t(m_lines.filled())) + u" values, and " +
                                        (m_namesLine == 1 ? u"the first line" : u"line " + ShrIntegerText(m_namesLine)) +
                                        u" has " + ShrIntegerText(int64_t(names.size())));
+        for (const RFTextLines::Field& field : std::span(m_lines.fields()).subspan(names.size()))
+            if (const std::u16string_view word = ShrTrim(m_lines.textOf(field)); word.size() > 1 && rfIsTaken(word))
+                doubt = u"Line " + ShrIntegerText(m_rowLine) + u" has \"" + std::u16string(word) +
+                        u"\" in a column without a heading, which may tell what went out. Call that column \"D/C\"";
         if (!std::exchange(m_isHeadlessTold, true))
             ShrLog(ShrLogSeverity::warning, place() + u" has values without a heading, which are left out");
     }
