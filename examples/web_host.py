@@ -8,8 +8,8 @@ who may come in, hands the Host header on, and says "X-Forwarded-Proto: https" w
 under any path; its names, by which visitors know it, are the last words.
 
 Each tab of a browser has a report of its own, which lasts until 500 others were used after it, or fewer with long pages; its
-changes then come back with the page. A post is answered with the address of the page: so Back and Reload show the page as it is now, and send
-nothing twice. What the select asks for, such as ":since", stands in the address, too: ?since=2026-10-15.
+changes then come back with the page. A post is answered with the address of the page: so Back and Reload show the rows as they are now. What
+was typed and is not saved the page offers again. What the select asks for, such as ":since", stands in the address, too: ?since=2026-10-15.
 """
 import binascii
 import collections
@@ -116,6 +116,9 @@ for (const type of ["input", "change", "click", "keyup"]) // "Saved." is not sai
             document.title = document.title.replace(done, "");
         }
     }));
+const others = new BroadcastChannel(location.pathname);
+others.onmessage = event => event.data == "Who is here?" ? others.postMessage("I am.") : location.replace("." + location.search); // each tab has its own report
+others.postMessage("Who is here?");
 addEventListener("pageshow", () => { // what is said stands where there is room, and never over a button
     const said = document.querySelector("[role=alert]"), boxes = of => [...document.querySelectorAll(of)].map(each => each.getBoundingClientRect());
     const report = boxes("main [gobname]"), left = Math.max(0, Math.min(...report.map(each => each.left))), right = Math.max(...report.map(each => each.right));
@@ -212,7 +215,7 @@ class Tab:
     def take(self, report):
         if self.report:
             rf.rfFree(self.report)
-        self.report, self.is_new = report, True
+        self.report, self.is_new, self.has_new_rows = report, True, True
 
     def post(self, form):
         action = form.get("htmlrf_action", "")
@@ -233,6 +236,7 @@ class Tab:
                 result = self.report.SetHTMLAction("Retrieve", "")
         reason = rf.rfGetFailure()
         is_rest_waiting = action == "Update" and not reason.endswith("Nothing was saved.")
+        self.has_new_rows = True
         self.message = ("Nothing is saved yet. " if is_rest_waiting else "That did not work: ") + reason if result < 0 else done
         if result < 0 and action == "Retrieve":
             self.take(None)
@@ -241,6 +245,11 @@ class Tab:
         return self.report.Describe("rowframe.querymode") == "yes"
 
     def page(self):
+        if not self.has_new_rows and not self.is_searching() and self.report.SetHTMLAction("Retrieve", "") < 0:
+            reason = rf.rfGetFailure()
+            self.take(None)
+            raise Unreadable(reason)
+        self.has_new_rows = False  # for who comes back, or loads the page anew
         self.told = message = self.message
         self.message, self.is_new = "", False
         report = self.report.Describe("rowframe.data.html")

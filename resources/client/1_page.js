@@ -31,9 +31,9 @@ $N.missingColumn = $C;
 $N.indicator = {x: $0, y: $1, isFrame: $5};
 #es
 
-// $0 is the number of this page.
+// $0 is the number of this page, $B when it was made, $D the names of posts that were saved lately.
 #s AssignContext
-$N.context = $A; $N.page = $0;
+$N.context = $A; $N.page = $0; $N.madeAt = $B; $N.saved = [$D];
 #es
 
 // Where rows of page $0 stand now that cannot be known by their keys: their numbers there and here, or -1.

@@ -6,7 +6,8 @@ function HTRF_RowframeClass(name) {
         firstRow: 0, lastRow: -1, currentRow: -1, currentColumn: -1, selections: new Map(),
         typed: null, // the field whose text is not accepted yet
         context: "", newSort: null, bSubmitted: false, isChanged: false,
-        sent: null, // the changes that the last post took along
+        posts: [], // from this page, the last one first: {name, sent}
+        saved: [], // names of posts
         away: null, // what was typed into rows that stand on other pages now
         toldRow: -1, // that a screen reader has heard of
         xmlRenderer: null
@@ -368,6 +369,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
                 "(CurrentKey " + this.currentRow + " " + this.rows[this.currentRow][0].key + ")");
         if (this.currentColumn > 0)
             entries += "(CurrentCol " + this.currentColumn + ")";
+        if (this.posts.length > 0)
+            entries += "(Post '" + this.posts.map(each => each.name).join(" ") + "')";
         return "(" + entries + (this.newSort == null ? "" : "(SortString " + RF_ContextText(this.newSort) + ")") + ")";
     },
     GetFullContext(row, action) {
@@ -385,15 +388,16 @@ Object.assign(HTRF_RowframeClass.prototype, {
         for (var other of RF_Page.reports.values()) // whoever presses a button here has left its field
             if (!this.peers.includes(other))
                 other.acceptTyped();
+        this.namePost();
         var context = this.GetFullContext(row, action);
         this.submittedAt = Date.now();
         this.changedItems().forEach(({row, column, known}) => this.rows[row][0].known[column] = known);
-        this.sent = this.changedItems().map(each => JSON.stringify(each));
+        this.posts[0].sent = this.changedItems().map(each => this.markOf(each));
         if (this.callback) { // it may give a promise; else only a double click is caught
             this.bSubmitted = true;
             this.lastAction = action;
-            var end = () => setTimeout(() => this.bSubmitted = false, 500);
-            Promise.resolve(this.callback(action, context)).then(end, end);
+            var [sent] = this.posts, end = () => setTimeout(() => this.bSubmitted = false, 500);
+            Promise.resolve(this.callback(action, context)).then(() => (sent.isAnswered = true, end()), end);
         } else if (this.submitForm) {
             this.submit(action, context);
         }
@@ -418,7 +422,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
     // The answer to a callback takes the place of the rows.
     replaceRows(markup) {
         var answer = new DOMParser().parseFromString(markup, "text/html"), id = this.name + "_rowframe";
-        var place = this.placeIn(this.lastAction), box = document.getElementById(id), isHere = box && box.contains(document.activeElement);
+        var place = this.placeIn(this.lastAction), late = this.unsent(), box = document.getElementById(id), isHere = box && box.contains(document.activeElement);
+        Object.assign(late, {criteria: [], items: this.posts.length > 0 ? this.typedSince(this.posts[0], late.items) : []});
         this.rows.length = 0;
         this.selections.clear();
         this.typed = null;
@@ -431,8 +436,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
                 document.getElementById(part).replaceWith(answer.getElementById(part));
         for (var script of scripts)
             (0, eval)(script.text);
-        this.sent = null;
-        this.takeUnsent(place.late);
+        this.posts = [];
+        this.takeUnsent(late);
         if (isHere)
             RF_Page.standAt(place, this);
         if (this.away)

@@ -58,6 +58,14 @@ def start_chromium(profile="profile"):
     return driver
 
 
+def offer(answer=None):
+    """What a page says about texts that it has kept; or presses one of the buttons there."""
+    boxes = chromium.find_elements(By.CLASS_NAME, "rfkept")
+    if answer:
+        return boxes[0].find_element(By.XPATH, f"button[.='{answer}']").click()
+    return chromium.execute_script("return arguments[0].firstChild.textContent", boxes[0]) if boxes else None
+
+
 class Handler(http.server.BaseHTTPRequestHandler):
     """Pages are made by the tests' own thread, to which the library belongs."""
 
@@ -154,6 +162,8 @@ class BrowserTest(unittest.TestCase):
     others = {}  # more reports of the page, by the names of their objects
 
     def setUp(self):
+        chromium.get(ADDRESS + "favicon.ico")
+        chromium.execute_script("sessionStorage.clear()")  # what others have typed
         self.report = self.transaction = self.result = None
         self.addCleanup(lambda: self.report and rf.rfFree(self.report))
 

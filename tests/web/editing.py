@@ -554,6 +554,8 @@ class Habits(WithOrders):
         self.type("name_2", "Half", then="")
         chromium.get(ADDRESS.replace("127.0.0.1", "localhost") + "elsewhere.html")  # another site
         chromium.back()
+        self.assertEqual((self.value("amount_1"), offer()), ("4", "You typed this here before: Amount 9, Due 2025-02-03, State R&D, Name Half. "))
+        offer("Put it back")
         self.assertEqual([self.value(name) for name in ("amount_1", "due_1", "state_1", "name_2")], ["9", "2025-02-03", "rd", "Half"])
         self.press("update")
         self.assertEqual(self.select("select name, amount, due, state from orders where amount = 9 or name = 'Half'"),
@@ -567,10 +569,10 @@ class Habits(WithOrders):
         WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.current_url.endswith("gone.html"))
         self.assertIn("404", chromium.get_log("browser")[0]["message"])
         chromium.back()
+        offer("Put it back")
         self.assertEqual(self.value("amount_1"), "9")
         self.press("update")
-        self.assertEqual(self.select("select id from orders where amount = 9"), [(2,)])
-        self.assertEqual(self.js("return Object.keys(sessionStorage)"), [])  # the answer has come
+        self.assertEqual((self.select("select id from orders where amount = 9"), offer()), ([(2,)], None))
 
     def test_the_next_page_stands_where_this_one_did(self):
         chromium.set_window_size(900, 300)
@@ -931,6 +933,13 @@ class Application(unittest.TestCase):
     def press(self, name):
         self.act(chromium.find_element(By.NAME, name).click)
 
+    def put_back(self):
+        """What the page offers. It may ask the host for it."""
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: offer())
+        offer("Put it back")
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.execute_script(
+            "return !!window.RF_Page && !RF_Page.posting && document.readyState == 'complete' && !document.querySelector('.rfkept')"))
+
     def type(self, name, text):
         chromium.find_element(By.NAME, name).click()
         chromium.switch_to.active_element.send_keys(Keys.CONTROL, "a", Keys.NULL, text, Keys.TAB)
@@ -1037,9 +1046,11 @@ class Application(unittest.TestCase):
         """On the first page of the tab, and on one that knows of changes and a new row from those before it."""
         self.type("quantity_0", "20")
         self.save_in_vain()
+        self.put_back()
         self.press("add")
         self.type("price_12", "10")
         self.save_in_vain()
+        self.put_back()
         self.press("save")
         self.assertEqual(self.database.execute("select quantity from orders where id = 501 or price = 10").fetchall(), [(20,), (1,)])
 
@@ -1052,7 +1063,8 @@ class Application(unittest.TestCase):
             gate.is_closed = True
             self.press("save")
             self.press("login")
-            WebDriverWait(chromium, 60, 0.02).until(lambda _: "not saved yet" in chromium.execute_script("return RF_Page.status?.textContent || ''"))
+            WebDriverWait(chromium, 60, 0.02).until(lambda _: offer())
+            self.put_back()
 
         chromium.get("http://127.0.0.1:%d/" % gate.server_port)
         self.type("quantity_0", "20")
@@ -1064,20 +1076,19 @@ class Application(unittest.TestCase):
         self.restart()
         save_behind_a_login()
         self.assertEqual(self.database.execute("select count(*) from orders where quantity = 20 or price = 10").fetchone(), (0,))
-        for _ in range(2):
-            self.press("save")
+        self.press("save")
         self.assertEqual(self.database.execute("select quantity from orders where id = 501 or price = 10").fetchall(), [(20,), (1,)])
 
     def test_what_was_typed_outlives_a_reload_also_of_a_host_that_was_started_anew(self):
         self.type("quantity_0", "20")
         self.act(chromium.refresh)
+        self.put_back()
         self.press("add")
         self.type("price_12", "10")
         self.restart()
         self.act(chromium.refresh)
-        WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.execute_script("return !!window.RF_Page && !RF_Page.posting"))
-        for _ in range(2):
-            self.press("save")
+        self.put_back()
+        self.press("save")
         self.assertEqual(self.database.execute("select quantity from orders where id = 501 or price = 10").fetchall(), [(20,), (1,)])
 
     def test_a_box_is_ticked_behind_a_reload_in_the_middle_of_a_word(self):
@@ -1088,6 +1099,7 @@ class Application(unittest.TestCase):
         chromium.find_element(By.NAME, "quantity_0").click()
         chromium.switch_to.active_element.send_keys(Keys.CONTROL, "a", Keys.NULL, "20")
         self.act(chromium.refresh)
+        self.put_back()
         box = chromium.find_element(By.NAME, "paid_1")
         box.click()
         change = 1 if box.is_selected() else -1
@@ -1170,6 +1182,7 @@ class Application(unittest.TestCase):
         self.assertNotIn(self.file, chromium.page_source)
         pathlib.Path(self.file + "x").rename(self.file)
         self.act(chromium.back)
+        self.put_back()
         self.press("save")
         self.assertEqual((alert(), self.database.execute("select quantity from orders where id = 501").fetchall()), ("Saved.", [(20,)]))
 
@@ -1258,11 +1271,12 @@ class Application(unittest.TestCase):
             self.press("find")
             self.type("price_0", "> 500")
             self.act(chromium.refresh)  # also in the middle of it
-            self.assertEqual(chromium.find_element(By.NAME, "price_0").get_property("value"), "> 500")
             if way == "reload":
                 self.restart()
                 self.act(chromium.refresh)
                 self.press("find")
+            self.put_back()
+            self.assertEqual(chromium.find_element(By.NAME, "price_0").get_property("value"), "> 500")
             self.press(way)
             prices = [float(each.get_property("value").replace(",", "")) for each in chromium.find_elements(By.CSS_SELECTOR, "input[gobname=price]")]
             self.assertEqual(len(prices), self.database.execute("select count(*) from orders where price > 500").fetchone()[0])
@@ -1274,6 +1288,7 @@ class Application(unittest.TestCase):
             for (const type of ["pagehide", "beforeunload"]) // which nobody hears of then
                 addEventListener(type, event => event.stopImmediatePropagation(), true);""")
         self.act(chromium.refresh)
+        self.put_back()
         self.assertEqual(chromium.find_element(By.NAME, "quantity_0").get_property("value"), "20")
 
     def test_what_failed_stays_in_sight(self):

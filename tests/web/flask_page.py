@@ -54,7 +54,9 @@ class FlaskPage(BrowserTest):
             gate.is_closed = True
             chromium.find_element(By.CLASS_NAME, "save").click()
             WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.find_elements(By.NAME, "login"))[0].click()
-            WebDriverWait(chromium, 60, 0.02).until(lambda _: self.fields() and self.fields()[0].get_property("value") == text)
+            WebDriverWait(chromium, 60, 0.02).until(lambda _: offer())
+            offer("Put it back")
+            self.assertEqual(self.fields()[0].get_property("value"), text)
             self.assertEqual(chromium.find_element(By.ID, "said").text, "")
             chromium.find_element(By.CLASS_NAME, "save").click()
             WebDriverWait(chromium, 60, 0.02).until(lambda _: self.select("select id from sales where quantity = " + text))

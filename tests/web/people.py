@@ -185,7 +185,7 @@ class Person:
         self.driver.execute_script("window.isOld = true")
         self.driver.find_element(By.NAME, "save").click()
         WebDriverWait(self.driver, 20).until(lambda driver: driver.find_elements(By.NAME, "login"))[0].click()
-        self.wait()
+        self.put_back()
 
     def outage(self):
         """A save reaches nobody, or a host that has to be started anew. Back leads to the page, with all that was not saved."""
@@ -202,11 +202,23 @@ class Person:
         else:
             self.driver.delete_network_conditions()
         self.driver.back()
-        self.wait()
+        self.put_back()
 
     def hide(self):
         """Goes to another program, and a telephone ends the tab meanwhile."""
-        self.post(lambda: self.driver.execute_script(HIDE))
+        self.driver.execute_script("window.isOld = true")
+        self.driver.execute_script(HIDE)
+        self.put_back()
+
+    def put_back(self):
+        """What the next page offers. It may ask the host for that."""
+        self.wait()
+        for button in self.driver.find_elements(By.XPATH, "//*[@class='rfkept']/button[1]"):
+            self.driver.execute_script("window.isOld = true")
+            button.click()
+            if not self.driver.execute_script("return RF_Page.posting"):
+                self.driver.execute_script("window.isOld = false")
+            self.wait()
 
     def reload(self):
         self.driver.execute_script("window.isOld = true")

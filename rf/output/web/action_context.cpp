@@ -13,10 +13,10 @@ using Token = ShrTokenClass;
 
 // In the order of RFWebKeyword
 constexpr std::u16string_view kKeywords[] = {
-    u"AppendRow",   u"CurrentCol", u"CurrentKey",  u"CurrentRow",  u"DeleteRow", u"InsertRow", u"ModifyRow",
-    u"ModifyRowF",  u"PageFirst",  u"PageLast",    u"PageNext",    u"PagePrior", u"Query",     u"QueryClear",
-    u"QueryModeOn", u"QuerySort",  u"QuerySortOn", u"Retrieve",    u"Row",       u"Seal",      u"Seen",
-    u"SelectRow",   u"Sort",       u"SortString",  u"UnModifyRow", u"Update"};
+    u"AppendRow",  u"CurrentCol",  u"CurrentKey", u"CurrentRow",  u"DeleteRow",   u"InsertRow", u"ModifyRow",
+    u"ModifyRowF", u"PageFirst",   u"PageLast",   u"PageNext",    u"PagePrior",   u"Post",      u"Query",
+    u"QueryClear", u"QueryModeOn", u"QuerySort",  u"QuerySortOn", u"Retrieve",    u"Row",       u"Seal",
+    u"Seen",       u"SelectRow",   u"Sort",       u"SortString",  u"UnModifyRow", u"Update"};
 static_assert(std::size(kKeywords) == size_t(RFWebKeyword::unknown));
 
 // "~060" is the one escape of a context that the scanner does not know.
@@ -64,6 +64,21 @@ private:
     bool text(std::optional<std::u16string>& text) {
         const auto quoted = m_scanner.next(Token::quoted);
         return quoted && (text = *quoted, true);
+    }
+
+    bool names() {
+        constexpr double kTooLarge = double(int64_t(1) << 47);
+        constexpr size_t kMost = 20;
+        std::optional<std::u16string> list;
+        if (!text(list))
+            return false;
+        for (std::u16string_view rest = *list; !rest.empty() && m_context.names.size() < kMost;) {
+            const std::u16string_view name = rest.substr(0, rest.find(u' '));
+            rest.remove_prefix(std::min(name.size() + 1, rest.size()));
+            if (const double number = rfReadNumber(name).value_or(0); number >= 1 && number < kTooLarge)
+                m_context.names.push_back(int64_t(number));
+        }
+        return true;
     }
 
     bool head() {
@@ -121,6 +136,8 @@ private:
             return integer(m_context.currentColumn);
         case currentRow:
             return integer(m_context.currentRow);
+        case post:
+            return names();
         case sortString:
             return text(m_context.sortText);
         case seal:

@@ -40,6 +40,7 @@ enum class RFWebKeyword {
     pageLast,
     pageNext,
     pagePrior,
+    post,
     query,
     queryClear,
     queryModeOn,
@@ -91,5 +92,6 @@ struct RFActionContext {
     std::optional<std::u16string> sortText, knownSort; // asked for now, and before
     std::optional<std::u16string> seal;                // see history_seal.h
     std::optional<std::u16string> seen;                // see seen_rows.h
+    std::vector<int64_t> names;                        // of the post, see post_names.h
     RFWebGenState posted;                              // of pages that are transformed in the browser
 };

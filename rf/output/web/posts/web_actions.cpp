@@ -28,6 +28,7 @@
 #include "rf/output/web/posts/known_pages.h"
 #include "rf/output/web/posts/page_offer.h"
 #include "rf/output/web/posts/page_request.h"
+#include "rf/output/web/posts/post_names.h"
 #include "rf/output/web/posts/posted_rows.h"
 #include "rf/output/web/posts/replay.h"
 #include "rf/output/web/posts/seen_rows.h"
@@ -43,11 +44,10 @@ constexpr int kMostTries = 3; // to save what others change meanwhile
 
 enum Result { kSaved = 1, kNoRow = -1, kNoColumns = -2, kHostRefused = -4, kRefused = -5 };
 
-// The hash of the last context that was saved. Whoever has waited too long for an answer sends it again, and a page
-// that saw none sends it without its action.
-struct SavedContext {
-    size_t hash = 0;
-    int32_t generation = 0; // of its page
+// What this report has done, by the names of the posts. Reload may send the last one again.
+struct DonePosts {
+    static constexpr size_t kMost = 100;
+    RFNewest<int64_t, int, kMost> results;
 };
 
 std::u16string_view wordsFor(ShrFailureKind kind) {
@@ -113,19 +113,13 @@ bool namesField(const RFInstance& instance, const RFSortKey& key) {
 
 class WebAction {
 public:
-    explicit WebAction(RFRowframe& report)
+    WebAction(RFRowframe& report, RFActionContext context)
         : m_report(report), m_instance(report.instance), m_page(RFWebGenState::of(m_instance)),
-          m_step(rfWebPageStep(m_instance)) {
+          m_step(rfWebPageStep(m_instance)), m_context(std::move(context)) {
         m_page.isItemRefused = false;
     }
 
-    int ApplyHTMLContext(std::u16string_view text, RFWebKeyword action) {
-        if (text.empty())
-            return rfReplayContext(m_instance, m_context, action);
-        std::optional<RFActionContext> parsed = RFActionContext::Parse(text);
-        if (!parsed)
-            return ShrNoteReason(u"What was posted is no context of a page."), kRefused;
-        m_context = std::move(*parsed);
+    int ApplyHTMLContext(RFWebKeyword action) {
         int result = followRequest(true);
         if (result == 0)
             result = rfReplayContext(m_instance, m_context, action);
@@ -141,12 +135,10 @@ public:
         return result;
     }
 
+    int replay(RFWebKeyword action) { return rfReplayContext(m_instance, m_context, action); }
+
     // The changes of the page are dropped, as a retrieve follows. Only its criteria are taken over.
-    int applyCriteria(std::u16string_view text) {
-        std::optional<RFActionContext> parsed = text.empty() ? std::nullopt : RFActionContext::Parse(text);
-        if (!parsed)
-            return 0;
-        m_context = std::move(*parsed);
+    int applyCriteria() {
         if (const int result = followRequest(false))
             return result;
         const bool isAccepted = std::ranges::all_of(m_context.changes, [&](const RFActionChange& change) {
@@ -215,6 +207,16 @@ public:
         default:
             return kRefused;
         }
+    }
+
+    // For whoever loads a page again. A new report has just read its rows, and changes would be lost.
+    void readAnew() {
+        const RFDataBuffer& all = rows();
+        bool hasChanges = rfTableModifiedCount(*m_instance.columns) + m_report.DeletedCount() > 0;
+        for (int row = 0; row < all.rowCount() && !hasChanges; ++row)
+            hasChanges = all.row(row).isNew();
+        if (m_page.generation != 0 && !m_instance.isQueryMode && !hasChanges)
+            reload();
     }
 
 private:
@@ -302,14 +304,16 @@ private:
     }
 
     int reload() {
-        const int result = retrieveRows();
+        const bool isAskedByHost = m_context.generation == 0; // then pages that are still open bring their changes back
+        const int firstRow = m_page.firstRow, result = retrieveRows(true, !isAskedByHost);
         followAgain(m_context, m_context.changes);
+        showFrom(firstRow);
         return result;
     }
 
     // Retrieves with the arguments of the last time, as there is no user to be asked. Where an update follows, the
     // host's transaction goes on.
-    int retrieveRows(bool isLast = true) {
+    int retrieveRows(bool isLast = true, bool keepsPages = true) {
         RFRetrieveArgList arguments;
         bool hasAll = true;
         for (const RFRetrievalArgument& known : m_report.rowOwner().instance.columns->arguments) {
@@ -317,7 +321,7 @@ private:
             hasAll &= !known.values.empty();
         }
         RFKnownPages& pages = RFKnownPages::of(m_instance);
-        const bool knowsPages = pages.areOfTheseRows();
+        const bool knowsPages = keepsPages && pages.areOfTheseRows();
         const int rows = m_report.Retrieve(false, hasAll && !arguments.empty() ? &arguments : nullptr);
         m_instance.stopIfEnded();
         if (knowsPages)
@@ -564,25 +568,56 @@ private:
     RFActionContext m_context;
 };
 
-int performAction(RFRowframe& report, std::u16string_view name, std::u16string_view context) {
+bool changesRows(const RFActionChange& change) {
+    using enum RFWebKeyword;
+    return change.kind == insertRow || change.kind == modifyRow || change.kind == modifyRowF ||
+           change.kind == deleteRow || change.kind == unmodifyRow;
+}
+
+// What became of a post that has come before. Of one that was saved only the action is left to do.
+std::optional<int> resultBefore(RFInstance& instance, RFActionContext& context, RFWebKeyword action, bool hasAction) {
+    if (context.names.empty())
+        return std::nullopt;
+    const int* const done = instance.states.of<DonePosts>().results.find(context.names.front());
+    const bool isSaved = RFPostNames::ofUser().isSaved(context.names);
+    if (isSaved) {
+        RFPostNames::ofUser().noteSaved(context.names); // so that the next page tells it
+        for (std::vector<RFActionChange>* const changes : {&context.history, &context.changes})
+            std::erase_if(*changes, changesRows);
+    }
+    const bool isUpdate = action == RFWebKeyword::update || !hasAction;
+    if ((!done || action == RFWebKeyword::retrieve) && !(isSaved && isUpdate))
+        return std::nullopt;
+    if (RFWebGenState& page = RFWebGenState::of(instance); page.answered != context.generation)
+        page.answer(context.generation);
+    return done ? *done : int(kSaved);
+}
+
+int performAction(RFRowframe& report, std::u16string_view name, std::u16string_view text) {
     constexpr auto kWebAction = RFEventCode::importError; // the two have one number
     constexpr int kRefuses = 1;
     const RFWebKeyword keyword = rfWebKeywordOf(name);
     if (!rfRetrieveRemainingRows(report.instance) || !rfDropDownsAreRead(report.instance))
         return kNoRow;
-    SavedContext& saved = report.instance.states.of<SavedContext>();
-    const size_t posted = std::hash<std::u16string_view>()(context);
-    if ((keyword == RFWebKeyword::update || name.empty()) && !context.empty() && posted == saved.hash) {
-        if (RFWebGenState& page = RFWebGenState::of(report.instance); page.answered != saved.generation)
-            page.answer(saved.generation);
-        return kSaved;
-    }
-    WebAction action(report);
+    std::optional<RFActionContext> context = text.empty() ? std::nullopt : RFActionContext::Parse(text);
+    const bool hasContext = context.has_value();
+    if (!hasContext && !text.empty() && keyword != RFWebKeyword::retrieve)
+        return ShrNoteReason(u"What was posted is no context of a page."), kRefused;
+    if (!hasContext)
+        context.emplace();
+    const std::vector<int64_t> names = context->names;
+    const int32_t generation = context->generation;
+    const std::optional<int> before = resultBefore(report.instance, *context, keyword, !name.empty());
+    WebAction action(report, std::move(*context));
+    if (before)
+        return action.readAnew(), *before;
     int result = 0;
     {
         const RFDataWork work(report.rowOwner().instance, RFDataWork::Kind::leavesSource);
-        result = keyword == RFWebKeyword::retrieve ? action.applyCriteria(context)
-                                                   : action.ApplyHTMLContext(context, keyword);
+        if (keyword != RFWebKeyword::retrieve)
+            result = hasContext ? action.ApplyHTMLContext(keyword) : action.replay(keyword);
+        else if (hasContext)
+            result = action.applyCriteria();
     }
     const std::u16string_view known = rfWebNameOf(keyword);
     if (result == 0 && !name.empty())
@@ -591,9 +626,11 @@ int performAction(RFRowframe& report, std::u16string_view name, std::u16string_v
                      : std::min(action.perform(keyword), int(INT16_MAX));
     action.stay(keyword);
     if (keyword == RFWebKeyword::update && result == kSaved) {
-        saved = {posted, RFWebGenState::of(report.instance).answered};
-        RFWebGenState::noteSaved(saved.generation);
+        RFPostNames::ofUser().noteSaved(names);
+        RFWebGenState::noteSaved(generation);
     }
+    if (result >= 0 && !names.empty())
+        report.instance.states.of<DonePosts>().results.open(names.front()) = result;
     return result;
 }
 

@@ -16,9 +16,11 @@
 #include "rf/engine/rows/store/items.h"
 #include "rf/output/web/page_context.h"
 #include "rf/output/web/posts/page_request.h"
+#include "rf/output/web/posts/post_names.h"
 #include "rf/output/web/script/regional_formats.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 
 namespace {
@@ -174,7 +176,14 @@ void RFClientScript::writeControlInfo(RFMarkup& out, int renderFormat, bool hasF
 
 void RFClientScript::writeContext(RFMarkup& out, std::u16string_view context) {
     const RFWebGenState& page = RFWebGenState::of(m_instance);
-    sections.ExpandSection(out, u"AssignContext", {.numbers = {page.generation}, .a = rfScriptString(context)});
+    RFMarkup saved;
+    for (const int64_t name : RFPostNames::ofUser().latest())
+        saved << std::u16string_view(saved.empty() ? u"" : u",") << name;
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    const std::u16string madeAt = ShrIntegerText(std::chrono::duration_cast<std::chrono::milliseconds>(now).count());
+    sections.ExpandSection(
+        out, u"AssignContext",
+        {.numbers = {page.generation}, .a = rfScriptString(context), .b = madeAt, .d = saved.view()});
     RFMarkup found;
     for (const RFWebGenState::Found& row : page.found)
         found << (found.empty() ? u"[" : u",[") << row.before << u',' << row.now << u']';
