@@ -15,9 +15,9 @@
 
 #include <algorithm>
 #include <climits>
-#include <map>
 #include <ranges>
 #include <set>
+#include <unordered_map>
 
 namespace {
 
@@ -182,7 +182,8 @@ std::u16string rfPlaceInFile(const RFRowframe& report, int row) {
 RFRepeatedRows rfFindRepeatedRows(const RFColumnTable& table, std::span<const int> rows) {
     const std::vector<int> keys = RFRowIdentity(table).keys;
     const auto valueOf = [&](int row, int column) { return table.primary.item(row, column, false); };
-    std::map<std::u16string, int> first; // by key
+    std::unordered_map<std::u16string, int> first; // by key
+    first.reserve(rows.size());
     RFRepeatedRows repeated;
     for (const int row : rows) {
         std::u16string key;

@@ -5,6 +5,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <utility>
 
 bool RFRowPairs::IsLess::operator()(const Values& a, const Values& b) const {
     return std::ranges::lexicographical_compare(
@@ -12,7 +13,7 @@ bool RFRowPairs::IsLess::operator()(const Values& a, const Values& b) const {
 }
 
 RFRowPairs::RFRowPairs(const RFColumnTable& table, RFStoredColumns& stored, std::span<const int> rows, int day)
-    : m_table(table), m_stored(stored), m_hasDay(day != 0) {
+    : m_table(table), m_stored(stored), m_rows(rows.begin(), rows.end()), m_hasDay(day != 0) {
     std::vector<bool> isInAll, isKey;
     for (int column = 1; column < table.count(); ++column) {
         const RFColumnDef& definition = table.columns[size_t(column)];
@@ -30,7 +31,11 @@ RFRowPairs::RFRowPairs(const RFColumnTable& table, RFStoredColumns& stored, std:
     if (std::ranges::count_if(table.columns, rfIsKey) != std::ssize(m_keys))
         m_keys.clear();
     m_inAll = m_keys.empty() ? isInAll : isKey;
-    for (const int row : rows)
+}
+
+// Most tables have none of the rows, and nothing to compare.
+void RFRowPairs::awaitRows() {
+    for (const int row : std::exchange(m_rows, {}))
         m_awaited.emplace(valuesOf(m_inAll, [&](size_t i) { return valueOf(row, i); }), row);
 }
 
@@ -59,6 +64,7 @@ bool RFRowPairs::isSame(int row, const std::vector<RFValueView>& other) {
 
 void RFRowPairs::meet(const std::vector<RFValueView>& other) {
     constexpr size_t kMostOthers = 50'000;
+    awaitRows();
     const auto [begin, end] = m_awaited.equal_range(valuesOf(m_inAll, [&](size_t i) { return other[i]; }));
     if (!m_keys.empty()) {
         for (auto row = begin; row != end; ++row) {

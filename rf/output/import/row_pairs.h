@@ -14,7 +14,7 @@ public:
 
     const std::vector<int>& columns() const { return m_columns; } // that the file fills
     const std::vector<int>& keys() const { return m_keys; }       // where each row has its own: it tells the row alone
-    bool areAllFound() const { return m_awaited.empty(); }
+    bool areAllFound() const { return m_rows.empty() && m_awaited.empty(); }
 
     // A row of the table, or of an earlier file, with its values in the order of the columns.
     void meet(const std::vector<RFValueView>& row);
@@ -38,9 +38,11 @@ private:
     template <typename ValueOf>
     Values valuesOf(const IsCompared& isCompared, ValueOf valueOf) const;
     void pairBy(const IsCompared& isCompared);
+    void awaitRows();
 
     const RFColumnTable& m_table;
     RFStoredColumns& m_stored;
+    std::vector<int> m_rows; // of the file, until the first one of the table comes
     std::vector<int> m_columns, m_keys;
     IsCompared m_inAll; // the key, or else the day and all that each row has but texts
     bool m_hasDay;      // else equal numbers say nothing

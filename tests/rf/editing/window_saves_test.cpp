@@ -65,9 +65,8 @@ protected:
     }
     static std::u16string titleOfWindow() {
         const QWidgetList windows = QApplication::topLevelWidgets();
-        const auto shown = std::ranges::find_if(windows, [](const QWidget* window) {
-            return window->isVisible() && window->windowType() != Qt::ToolTip;
-        });
+        const auto shown = std::ranges::find_if(
+            windows, [](const QWidget* window) { return window->isVisible() && window->windowType() != Qt::ToolTip; });
         return shown == windows.end() ? u"-" : (*shown)->windowTitle().toStdU16String();
     }
     std::string stored() { return database.query(u"select id, a, b from t order by id"); }

@@ -185,6 +185,8 @@ bool RFFieldValues::putNumber(const RFImportTarget& target, int sign, std::u16st
 
 // Of a credit card, what was paid in has CR, and what was bought has nothing. Both would have the same sign.
 void RFFieldValues::askForSide(const RFImportTarget& target, std::u16string_view text, const std::u16string& number) {
+    if (text.empty() || ShrIsDigit(text.back())) // as most are
+        return;
     const RFSideBehind side = rfSideBehind(text);
     const auto isSaid = [](const RFImportTarget::Source& source) {
         return source.kind == RFImportTarget::Source::Kind::wordBehind;
