@@ -10,6 +10,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/row_identity.h"
+#include "rf/engine/rows/store/selected_columns.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/database/select/select.h"
 #include "runtime/text/folding.h"
@@ -31,14 +32,11 @@ class Saves {
 public:
     explicit Saves(RFInstance& instance)
         : m_instance(instance), m_table(*instance.report->table), m_columns(instance.columns->columns),
-          m_select(m_table.kind == RFTableKind::select ? m_table.source : std::u16string()),
-          m_tree(ShrSqlRead(m_select)) {
-        readSelect();
-    }
+          m_selected(RFSelectedColumns::of(*instance.columns)), m_tree(m_selected.tree), m_given(m_selected.given) {}
 
     void tell() {
         for (int number = 1; number < int(m_columns.size()); ++number)
-            if (!tellOtherKey(number) && isWritten(number) && !tellOtherSource(number))
+            if (!tellOtherKey(number) && isWritten(number) && !tellComputed(number) && !tellOtherSource(number))
                 tellNamesake(number);
         m_instance.report->forEachObject([&](RFGob& object) {
             tellLostInput(object);
@@ -47,26 +45,6 @@ public:
     }
 
 private:
-    // What the select gives each column, as far as its text tells.
-    void readSelect() {
-        m_given.resize(m_columns.size(), -1);
-        const ShrSqlSelect& select = m_tree.selects[size_t(m_tree.top)];
-        if (!select.isUnderstood)
-            return;
-        const auto isMissing = [](const ShrSqlColumn& column) { return ShrTrim(column.text).empty(); };
-        if (std::ranges::any_of(select.columns, isMissing)) // the database will tell
-            return;
-        size_t place = 0;
-        for (size_t number = 1; number < m_columns.size() && place < select.columns.size(); ++number) {
-            if (!m_columns[number].isFetched())
-                continue;
-            const int value = select.columns[place++].value;
-            if (value < 0 || m_tree.nodes[size_t(value)].kind == ShrSqlNode::Kind::everyone)
-                return;
-            m_given[number] = value;
-        }
-    }
-
     bool readsColumns(int node) const {
         using Kind = ShrSqlNode::Kind;
         const ShrSqlNode& value = m_tree.nodes[size_t(node)];
@@ -153,6 +131,17 @@ private:
         return true;
     }
 
+    // Whoever changes it replaces what the table has, and nobody has seen that.
+    bool tellComputed(int number) {
+        const RFColumnDef& column = m_columns[size_t(number)];
+        if (!m_selected.isComputed(number) || !readsColumns(m_given[size_t(number)]) || m_table.updateWhere == 0)
+            return false;
+        rfTellDoubt(m_instance, ShrNamed(column.name) +
+                                    u" is computed by the select, so nobody hears when somebody else has changed " +
+                                    ShrNamed(ownName(column.databaseName)) + u". Select the column itself.");
+        return true;
+    }
+
     // An update that would write the value of one column of the database into another, or into another table.
     bool tellOtherSource(int number) {
         const RFColumnDef& column = m_columns[size_t(number)];
@@ -233,9 +222,9 @@ private:
     RFInstance& m_instance;
     const RFTable& m_table;
     const std::vector<RFColumnDef>& m_columns;
-    const std::u16string m_select;
-    const ShrSqlTree m_tree;
-    std::vector<int> m_given; // by column: a node of the select, -1 for none that is known
+    const RFSelectedColumns& m_selected;
+    const ShrSqlTree& m_tree;
+    const std::vector<int>& m_given;
 };
 
 } // namespace

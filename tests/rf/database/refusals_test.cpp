@@ -250,4 +250,21 @@ TEST_P(Refusals, ColumnsWithoutEqualityAreCompared) {
     }
 }
 
+// Nobody has changed what the select has made of it. In other items somebody else's changes count as ever.
+TEST_P(Failures, AreNotDueToWhatTheSelectComputes) {
+    database.run(u"create table t (id integer primary key, a varchar(9), b varchar(9));"
+                 u"insert into t values (1, null, 'x'), (2, 'a', 'x')");
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=char(9) name=a dbname=\"a\" update=yes) "
+            u"column=(type=char(9) name=b dbname=\"b\" update=yes) "
+            u"retrieve=\"select id, coalesce(a, '-') as a, b from t order by id\" update=\"t\" updatewhere=1");
+    ASSERT_EQ(report().Retrieve(), 2);
+    change(0, 2, u"mine");
+    change(1, 3, u"mine");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(database.query(u"select id, a, b from t order by id"), "1|mine|x\n2|a|mine\n");
+    database.run(u"update t set b = 'theirs'");
+    change(0, 2, u"later");
+    EXPECT_EQ(kindOfUpdate(), ShrFailureKind::conflict);
+}
+
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "rf/data/database/update/blobs.h"
 #include "rf/engine/rows/changes/ledger.h"
+#include "rf/engine/rows/store/selected_columns.h"
 
 namespace {
 
@@ -10,7 +11,8 @@ public:
     explicit Conflicts(RFUpdateWork& work) : m_work(work), m_rows(work.columns.rows()) {
         for (int column = 1; column < work.columns.count(); column++)
             if (const RFColumnDef& definition = work.columns.columns[size_t(column)];
-                rfIsWritable(definition) && definition.flags.has(RFColumnFlag::updatable) && !definition.isBlob())
+                rfIsWritable(definition) && definition.flags.has(RFColumnFlag::updatable) && !definition.isBlob() &&
+                !RFSelectedColumns::of(work.columns).isComputed(column))
                 m_columns.push_back(column);
     }
 

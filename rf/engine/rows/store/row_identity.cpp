@@ -3,6 +3,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/store/selected_columns.h"
 #include "runtime/text/text.h"
 
 bool rfIsWritable(const RFColumnDef& column) {
@@ -41,7 +42,12 @@ bool RFRowIdentity::isFoundBy(const RFRow& row, int column) const {
 
 bool RFRowIdentity::mayBeCompared(int number) const {
     const RFColumnDef& column = m_table.columns[size_t(number)];
-    if (rfIsKey(column) || !rfIsWritable(column) || column.flags.has(RFColumnFlag::notInWhere))
+    if (rfIsKey(column) || !rfIsWritable(column) || column.flags.has(RFColumnFlag::notInWhere) ||
+        m_compared == Compared::none)
+        return false;
+    if (!m_selected)
+        m_selected = &RFSelectedColumns::of(m_table);
+    if (m_selected->isComputed(number)) // the table has another value
         return false;
     switch (m_compared) {
     case Compared::none:

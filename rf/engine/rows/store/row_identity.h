@@ -4,6 +4,8 @@
 
 #include "rf/engine/rows/store/column_table.h"
 
+struct RFSelectedColumns;
+
 // Whether an update may write the column. The version of a row is written by the database alone.
 bool rfIsWritable(const RFColumnDef&);
 bool rfIsKey(const RFColumnDef&);
@@ -34,5 +36,6 @@ private:
     bool mayBeCompared(int column) const;
 
     const RFColumnTable& m_table;
+    mutable const RFSelectedColumns* m_selected = nullptr; // once somebody has asked
     Compared m_compared = Compared::none;
 };
