@@ -237,6 +237,7 @@ WRITTEN = {
     "headers_of_sections": r"\sectd{\header\pard School\par}Dear Ann\par\sect\sectd\sbkpage{\header\pard Reply form\par}{\footer\pard Foot\par}I come\par\page more\par"
                            r"\sect\sectd\sbkpage\titlepg{\headerf\pard First\par}third\par\page rest\par",
     "margins_of_sections": r"\sectd Dear Ann\par\sect\sectd\sbkpage\marglsxn3000\margrsxn3000 " + WORDS * 3 + r"\par\sect\sectd\sbkpage Yours\par",
+    "higher_margins_of_a_section": r"\sectd Dear Ann\par\sect\sectd\sbkpage\margtsxn3000\margbsxn4000 " + (WORDS + r"\par ") * 22,
     "turned_cells": r"\trowd\trgaph100\trrh2400\clvertalc\cltxbtlr\cellx800\clvertalc\cltxtbrl\cellx1600\cellx5000\pard\intbl\qc Upwards\cell Downwards\cell Plain\cell\row\pard After\par",
     "picture_in_wide_lines": r"\pard\sl480\slmult1{\pict\pngblip\picwgoal3000\pichgoal3000 " + png().hex() + r"}\par\pard After\par",
 }

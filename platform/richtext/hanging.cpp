@@ -32,14 +32,16 @@ CVHangingRoom::CVHangingRoom(const CVRichText& text, const CVRichLook& look, std
                {{-top, height - top}, {marginTop - top, height - margin(page.bottom) - top}}};
     m_yields = text.part == CVRichPart::body;
     m_pages = std::move(pages);
+    m_letterPages.assign(letterPages.begin(), letterPages.end());
     m_pictures.resize(m_pages.size());
     for (size_t page = 0; page < m_pages.size() && look.hangingOn; ++page) {
-        const double begin = page == 0 ? 0 : m_pages[page]; // what is higher there, the header of the first has taken
+        const double begin =
+            page == 0 ? 0 : sheetBegin(page); // what is higher there, the header of the first has taken
         for (CVHangingPicture picture :
              look.hangingOn(page < letterPages.size() ? letterPages[page] : CVLetterPage{0, page == 0})) {
             picture.top += begin;
             picture.bottom += begin;
-            add(picture, begin);
+            add(picture, m_pages[page]);
         }
     }
 }
@@ -90,9 +92,13 @@ size_t CVHangingRoom::pageAt(double top) const {
     return size_t(std::ranges::upper_bound(m_pages, std::max(top, 0.) + 0.5) - m_pages.begin()) - 1;
 }
 
+double CVHangingRoom::sheetBegin(size_t page) const {
+    return m_pages[page] - (page < m_letterPages.size() ? m_letterPages[page].lower : 0);
+}
+
 // The sheet on which a paragraph begins.
 CVHangingRoom::Sheet CVHangingRoom::sheetAt(double top) const {
-    const double page = m_pages[pageAt(top)];
+    const double page = sheetBegin(pageAt(top));
     Sheet sheet = *m_sheet;
     for (Strip* strip : {&sheet.down.edges, &sheet.down.margins})
         *strip = {strip->begin + page, strip->end + page};

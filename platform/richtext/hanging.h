@@ -50,6 +50,7 @@ private:
 
     double pixels(int twips) const { return twips * m_pixelsPerTwip; }
     size_t pageAt(double top) const;
+    double sheetBegin(size_t page) const; // where the text of a page of the first section would begin
     Sheet sheetAt(double top) const;
     void add(CVHangingPicture picture, double anchor);
     bool takesRoom(const CVHangingPicture& picture, Strip line, double top, double height) const;
@@ -61,5 +62,6 @@ private:
     std::optional<Sheet> m_sheet;
     bool m_yields = true; // lines of headers and footers do not
     std::vector<double> m_pages = {0};
+    std::vector<CVLetterPage> m_letterPages;
     std::vector<std::vector<CVHangingPicture>> m_pictures{1}; // of each page
 };

@@ -99,7 +99,7 @@ void CVRichLayout::layOut() {
         const size_t count =
             size_t(std::ranges::find_if(blocks, [&](const CVRichBlock& block) { return block.section != section; }) -
                    blocks.begin());
-        m_sections.push_back({m_lines.size(), section.number});
+        m_sections.push_back({m_lines.size(), section});
         if (section.columns.count > 1)
             addColumns(blocks.first(count), section, room);
         else
@@ -166,6 +166,17 @@ CVStrip CVRichLayout::edgesOf(const CVTextSection& section) const {
     };
     const double left = side(section.left);
     return {left, std::max(left + 1, m_look.width - side(section.right))};
+}
+
+// Also a header that is higher than the margin takes room.
+double CVRichLayout::rimAbove(const CVTextSection& section) const {
+    const int top = m_text.page.top.value_or(kTwipsPerInch);
+    const double first = m_look.topOnSheet.value_or(top * m_look.pixelsPerInch / kTwipsPerInch);
+    return section.top > 0 ? std::max(0., (top + section.top) * m_look.pixelsPerInch / kTwipsPerInch - first) : 0;
+}
+
+const CVTextSection& CVRichLayout::sectionOf(size_t line) const {
+    return std::prev(std::ranges::upper_bound(m_sections, line, {}, &Section::firstLine))->look;
 }
 
 // Each page has as much of them as it has room for.
@@ -242,8 +253,15 @@ void CVRichLayout::breakOverPages(int roomOnFirst, int pageHeight) {
 
 void CVRichLayout::breakInto(int roomOnFirst, int pageHeight) {
     cvRestorePlaces(m_lines);
-    CVPagesOfLines pages =
-        cvBreakLines(m_lines, {double(roomOnFirst), double(pageHeight), m_look.spareHeight}, m_pages);
+    const auto rimsOf = [&](size_t line) {
+        const CVTextSection& section = sectionOf(line);
+        return CVPageSizes::Rims{rimAbove(section), std::max(section.bottom, 0) * m_look.pixelsPerInch / kTwipsPerInch};
+    };
+    const CVPageSizes sizes{.roomOnFirst = double(roomOnFirst),
+                            .height = double(pageHeight),
+                            .spare = m_look.spareHeight,
+                            .rimsOf = rimsOf};
+    CVPagesOfLines pages = cvBreakLines(m_lines, sizes, m_pages);
     m_begins = std::move(pages.begins);
     // The space behind the last paragraph begins no page.
     const double end = m_lines.empty() ? 0 : m_lines.back().top + m_lines.back().height;
@@ -257,14 +275,13 @@ void CVRichLayout::breakInto(int roomOnFirst, int pageHeight) {
 // A page has the header of the section that its first line is in.
 void CVRichLayout::findSections(int roomOnFirst, int pageHeight) {
     m_letterPages = {{0, true}};
-    auto section = m_sections.begin();
     for (size_t i = 0; i < m_lines.size() && m_sections.size() > 1; ++i) {
-        while (section + 1 != m_sections.end() && section[1].first <= i)
-            ++section;
+        const CVTextSection& section = sectionOf(i);
         const double onOthers = m_lines[i].top - roomOnFirst + 0.5;
         const auto page = onOthers < 0 ? size_t(0) : size_t(onOthers / std::max(pageHeight, 1)) + 1;
         while (!m_lines[i].isFrame && m_letterPages.size() <= page)
-            m_letterPages.push_back({section->second, section->second != m_letterPages.back().section});
+            m_letterPages.push_back(
+                {section.number, section.number != m_letterPages.back().section, rimAbove(section)});
     }
 }
 

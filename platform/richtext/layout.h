@@ -20,6 +20,7 @@ struct CVHangingPicture {
 struct CVLetterPage {
     int section = 0;
     bool isFirst = false; // of the section
+    double lower = 0;     // its text begins so far below that of the first one
 
     bool operator==(const CVLetterPage&) const = default;
 };
@@ -79,7 +80,7 @@ public:
     // What hangs beside it. Lines of a letter go around the pictures of its header and footer, but these do not.
     const std::vector<CVHangingPicture>& hanging() const { return m_hanging; }
     // A line that the end of a page would cut begins the next one, and so does a paragraph that asks for it. A row of
-    // a table stays whole unless it is higher than a page.
+    // a table goes on over the next page where each of its texts can begin before that.
     void breakOverPages(int roomOnFirst, int pageHeight);
     void joinPages(); // in one piece again
     // Of a text that is broken over pages
@@ -121,6 +122,8 @@ public:
 private:
     void layOut();
     CVStrip edgesOf(const CVTextSection& section) const;
+    double rimAbove(const CVTextSection& section) const;
+    const CVTextSection& sectionOf(size_t line) const;
     void addColumns(std::span<const CVRichBlock> blocks, const CVTextSection& section, const CVHangingRoom& room);
     void findSections(int roomOnFirst, int pageHeight);
     void findReaches();
@@ -144,7 +147,11 @@ private:
     // Where they begin in one piece: as far as pictures have asked for that, and as it came out.
     std::vector<double> m_pages = {0}, m_begins;
     std::vector<CVLetterPage> m_letterPages = {{0, true}};
-    std::vector<std::pair<size_t, int>> m_sections; // with their first lines
+    struct Section {
+        size_t firstLine;
+        CVTextSection look;
+    };
+    std::vector<Section> m_sections;
     double m_height = 0, m_heightInOnePiece = 0;
     int m_pageHeight = 0;             // as far as columns ask for it
     std::pair<int, int> m_brokenInto; // the room on the first page, and the height of the others

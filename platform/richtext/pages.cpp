@@ -27,7 +27,7 @@ double heightOfGroup(std::span<const Line> lines, double pageHeight) {
 class Breaker {
 public:
     Breaker(std::span<Line> lines, const CVPageSizes& pages, std::span<const double> knownBegins)
-        : m_lines(lines), m_pages(pages), m_knownBegins(knownBegins),
+        : m_lines(lines), m_pages(pages), m_knownBegins(knownBegins), m_rims(pages.onFirst),
           m_end(pages.roomOnFirst), m_begins{pages.roomOnFirst - pages.height} {}
 
     CVPagesOfLines run() {
@@ -41,11 +41,11 @@ public:
             const bool isSplit = place(i);
             for (; frames > 0; --frames)
                 m_lines[i - frames].top += line.top - line.topInOnePiece;
-            if (isSplit || (line.height > m_pages.height && mayBreakCells(line)))
+            if (isSplit || (line.height > room() && mayBreakCells(line)))
                 breakCells(line);
             m_bottom = line.topInOnePiece + line.heightInOnePiece;
             m_isFirst = false;
-            for (; line.top + line.height > m_end + kRounding && (isSplit || line.height > m_pages.height);
+            for (; line.top + line.height > m_end + kRounding && (isSplit || line.height > room());
                  m_end += m_pages.height)
                 m_begins.push_back(std::min(m_end - m_shift, m_bottom));
         }
@@ -53,6 +53,8 @@ public:
     }
 
 private:
+    double room() const { return m_pages.height - m_rims.above - m_rims.below; } // of a page
+
     bool mayBreakCells(const Line& line) const {
         return !line.cells.empty() && m_pages.rows == CVPageSizes::Rows::areBroken;
     }
@@ -66,7 +68,7 @@ private:
             return !cell.empty() && cell.back().top + cell.back().height - cell.back().spacing > room;
         };
         return std::ranges::any_of(row.cells, isOver) && std::ranges::all_of(row.cells, [&](const auto& cell) {
-                   return cell.empty() || cell.front().top + heightOfGroup(cell, m_pages.height) <= room;
+                   return cell.empty() || cell.front().top + heightOfGroup(cell, this->room()) <= room;
                });
     }
 
@@ -74,38 +76,47 @@ private:
     bool place(size_t index) {
         Line& line = m_lines[index];
         line.top += m_shift;
-        const double height = heightOfGroup(m_lines.subspan(index), m_pages.height);
-        const bool isCut = line.top + height > m_end + m_pages.spare && height <= m_pages.height;
-        const bool isAtTop = line.top <= m_end - m_pages.height + kRounding;
+        const double height = heightOfGroup(m_lines.subspan(index), room());
+        const bool isCut = line.top + height > m_end + m_pages.spare && height <= room();
+        const bool isAtTop = line.top <= m_end - room() + kRounding;
         const bool isBehind = line.top >= m_end - kRounding; // only the space above it is on the last page
         if (isBehind || (line.startsPage && !m_isFirst))
-            beginPage(line);
+            beginPage(index);
         else if (isCut && !line.staysWithNext && isSplitWell(line))
             return true;
         else if (isCut && !isAtTop)
-            beginPage(line);
-        else if (line.cells.empty() && line.top + line.height > m_end && line.height <= m_pages.height)
+            beginPage(index);
+        else if (line.cells.empty() && line.top + line.height > m_end && line.height <= room())
             line.height = m_end - line.top; // or it would be seen on the next page, too
         return false;
     }
 
     // No space is seen above the first line, unless somebody sent it there.
-    void beginPage(Line& line) {
+    void beginPage(size_t index) {
+        Line& line = m_lines[index];
         double begin = line.topInOnePiece - (line.startsPage ? line.spaceAbove : 0);
         if (const size_t number = m_begins.size(); number < m_knownBegins.size())
             if (const double known = m_knownBegins[number];
                 known >= m_bottom - kRounding && known <= line.topInOnePiece + kRounding)
                 begin = known;
         m_begins.push_back(begin);
-        const double top = m_end + line.topInOnePiece - begin;
+        const double sheet = m_end + m_rims.below;
+        m_rims = m_pages.rimsOf ? m_pages.rimsOf(index) : m_rims;
+        const double top = sheet + m_rims.above + line.topInOnePiece - begin;
         m_shift += top - std::exchange(line.top, top);
-        m_end += m_pages.height;
+        m_end = sheet + m_pages.height - m_rims.below;
     }
 
     void breakCells(Line& row) {
         double growth = 0;
         for (std::vector<Line>& cell : row.cells)
-            growth = std::max(growth, cvBreakLines(cell, {m_end - row.top, m_pages.height, m_pages.spare}, {}).shift);
+            growth = std::max(growth, cvBreakLines(cell,
+                                                   {.roomOnFirst = m_end - row.top,
+                                                    .height = m_pages.height,
+                                                    .spare = m_pages.spare,
+                                                    .onFirst = m_rims},
+                                                   {})
+                                          .shift);
         cvSetRowHeight(row, row.height + growth);
         m_shift += growth;
     }
@@ -113,7 +124,8 @@ private:
     const std::span<Line> m_lines;
     const CVPageSizes& m_pages;
     const std::span<const double> m_knownBegins;
-    double m_end; // of the present page
+    CVPageSizes::Rims m_rims;
+    double m_end; // of the text on the present page
     double m_shift = 0, m_bottom = 0;
     bool m_isFirst = true;
     std::vector<double> m_begins;

@@ -22,6 +22,12 @@ struct CVPageSizes {
     double roomOnFirst, height;
     double spare = 0; // see CVRichLook
     Rows rows = Rows::areBroken;
+    // What stays free above and below the text, on the first page and on the one that begins with a line.
+    struct Rims {
+        double above = 0, below = 0;
+    };
+    Rims onFirst = {};
+    std::function<Rims(size_t line)> rimsOf = {};
 };
 CVPagesOfLines cvBreakLines(std::span<CVRichLayout::Line> lines, const CVPageSizes& pages,
                             std::span<const double> knownBegins);

@@ -189,7 +189,7 @@ struct CVNewspaperColumns {
 struct CVTextSection {
     int number = 0;
     CVNewspaperColumns columns = {};
-    int left = 0, right = 0; // what its margins are wider than those of the first one
+    int left = 0, right = 0, top = 0, bottom = 0; // what its margins are wider than those of the first one
 
     bool operator==(const CVTextSection&) const = default;
 };

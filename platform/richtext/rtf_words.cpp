@@ -440,9 +440,9 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"nonshppict", drop}, {u"shprslt", drop},
         {u"titlepg", [](Reader& r, int) { (r.m_section.number == 0 ? r.m_text.page.isFirstOther : r.m_isFirstPageOther) = true; }},
         {u"margl", paperEdge<&CVPageSetup::left>}, {u"marglsxn", sectionEdge<&CVPageSetup::left, &CVTextSection::left>},
-        {u"margt", pageEdge<&CVPageSetup::top>}, {u"margtsxn", pageEdge<&CVPageSetup::top>},
+        {u"margt", paperEdge<&CVPageSetup::top>}, {u"margtsxn", sectionEdge<&CVPageSetup::top, &CVTextSection::top>},
         {u"margr", paperEdge<&CVPageSetup::right>}, {u"margrsxn", sectionEdge<&CVPageSetup::right, &CVTextSection::right>},
-        {u"margb", pageEdge<&CVPageSetup::bottom>}, {u"margbsxn", pageEdge<&CVPageSetup::bottom>},
+        {u"margb", paperEdge<&CVPageSetup::bottom>}, {u"margbsxn", sectionEdge<&CVPageSetup::bottom, &CVTextSection::bottom>},
         {u"paperw", pageEdge<&CVPageSetup::width>}, {u"pgwsxn", [](Reader& r, int twips) {
              pageEdge<&CVPageSetup::width>(r, twips);
              if (r.isInText())
@@ -531,6 +531,8 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
              r.m_sectionWidth = r.m_text.page.width;
              moveEdge<&CVPageSetup::left, &CVTextSection::left>(r, r.m_paper.left);
              moveEdge<&CVPageSetup::right, &CVTextSection::right>(r, r.m_paper.right);
+             moveEdge<&CVPageSetup::top, &CVTextSection::top>(r, r.m_paper.top);
+             moveEdge<&CVPageSetup::bottom, &CVTextSection::bottom>(r, r.m_paper.bottom);
          }},
         {u"cols", [](Reader& r, int n) { if (r.isInText()) r.m_section.columns.count = std::clamp(n, 1, 20); }},
         {u"colsx", [](Reader& r, int n) { if (r.isInText()) r.m_section.columns.gap = std::clamp(n, 0, kTwipsPerInch * 4); }},
