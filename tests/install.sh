@@ -13,7 +13,7 @@ mv first prefix # nothing may remember where it was put
 examples=prefix/share/doc/rowframe/examples
 python3 $examples/make_sales.py sales.db
 [ -s prefix/share/doc/rowframe/docs/guide.md ]
-prefix/bin/rowframe --version | grep -qE '^rowframe [0-9]+\.[0-9]+\.[0-9]+( \([0-9a-f]+, [0-9]{4}-[0-9]{2}-[0-9]{2}\))?$'
+prefix/bin/rowframe --version | grep -qE '^rowframe [0-9]+\.[0-9]+\.[0-9]+( \([0-9a-f]+, [0-9]{4}-[0-9]{2}-[0-9]{2}(, changed)?\))?$'
 library=$(find "$work/prefix" -name librowframe.so)
 readelf -d "$library" | grep -qE 'SONAME.*librowframe\.so\.[0-9]'
 
