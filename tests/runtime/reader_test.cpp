@@ -81,6 +81,26 @@ TEST_P(Reader, CannotBeToldToWrite) {
     }
 }
 
+// Documents that are kept beside the tables. Older servers let functions write them in a transaction that only reads.
+TEST_P(Reader, LeavesLargeObjectsAlone) {
+    if (!isPostgres())
+        return;
+    database.run(u"select lo_from_bytea(4711, 'contract')");
+    for (const std::u16string_view settings : {u"OnlyReads=1", u"OnlyReads=1; UseDeclareFetch=0"}) {
+        reader = database.connect(settings);
+        const auto rows = ShrDbPrepare(*reader, u"select id from t order by id"); // stays open meanwhile
+        const ShrDbWanted wanted[] = {{RFValueType::string}};
+        rows->isAwaited = true;
+        rows->describe();
+        rows->fetchAs(wanted);
+        ASSERT_TRUE(rows->execute({}) && rows->fetch());
+        run({u"select lo_put(4711, 0, 'forged')"});
+        run({u"select pg_catalog.\"lo_unlink\" /**/ (4711)"});
+        EXPECT_TRUE(rows->fetch()) << ShrToUtf8(rows->errorText);
+        EXPECT_EQ(database.query(u"select convert_from(lo_get(4711), 'UTF8')"), "contract\n");
+    }
+}
+
 class ReaderOfFunctions : public Reader {};
 INSTANTIATE_TEST_SUITE_P(Database, ReaderOfFunctions,
                          testing::Values(TestDatabaseKind::postgres, TestDatabaseKind::mariaDb), testDatabaseName);

@@ -93,9 +93,8 @@ struct ShrSqlDialect {
     // and that begins the work. These commands lead from the one to the other and back. Empty: a statement's own words
     // must tell.
     std::u16string_view beginsWork = {}, endsWork = {};
-    // Sets right what a function can have changed for the statements that follow, in a session that only reads.
-    std::u16string_view readsAgain = {};
-    bool beginsByCommand = false; // the first one lets a transaction begin, and not the driver
+    bool letsFunctionsWrite = false; // also where the transaction only reads: large objects, settings of the session
+    bool beginsByCommand = false;    // the first one lets a transaction begin, and not the driver
     // 1 while a transaction is open. Where a failure may take back all of it, or a statement commit it, unasked.
     std::u16string_view workQuery = {};
     // Does nothing, also in a transaction that has failed. For drivers that do not notice when the server has gone.

@@ -464,9 +464,8 @@ bool OdbcConnection::isForReaders(std::u16string_view sql) {
     return !onlyReads() || isOfHost || ShrSqlIsForReaders(sql) || fail(-1, std::u16string(kOnlyReadsText));
 }
 
-bool OdbcConnection::goOnReading(bool mayChangeSession) {
-    const bool wasChanged = std::exchange(m_mayBeChanged, mayChangeSession);
-    return !m_onlyReads || !wasChanged || !isToldOfWork() || m_dialect.readsAgain.empty() || tell(m_dialect.readsAgain);
+bool OdbcConnection::mustUndo(std::u16string_view sql) const {
+    return onlyReads() && m_dialect.letsFunctionsWrite && ShrSqlCallsStrangers(sql);
 }
 
 bool OdbcConnection::allowWork(bool isAllowed) {

@@ -90,7 +90,7 @@ public:
     bool refusesWork() const { return m_refusesWork; }
     bool onlyReads() const { return m_onlyReads && m_refusesWork; } // for as long as it lasts
     bool isForReaders(std::u16string_view sql);                     // or anybody may send it
-    bool goOnReading(bool mayChangeSession); // before a statement, which may let the next one do more than read
+    bool mustUndo(std::u16string_view sql) const; // what its functions have done, though the transaction only reads
     bool allowWork(bool isAllowed);
     // Whether a pooler may give each transaction another connection. Its users turn cursors off (docs/connecting.md).
     bool isPooled() const { return m_refusesWork && m_dialect.keepsWholeResults && !m_mayUseCursors; }
@@ -160,7 +160,7 @@ private:
     ShrSqlDialect m_dialect;
     std::u16string m_quotes; // of a product that is not known
     bool m_isWorking = false, m_hasWork = false, m_hasLostWork = false, m_refusesWork = false;
-    bool m_mayUseCursors = false, m_onlyReads = false, m_mayBeChanged = false;
+    bool m_mayUseCursors = false, m_onlyReads = false;
     int64_t m_rowsOfPortion = 0;  // as the login says
     bool m_endsByCommand = false; // work, and not by the driver
     std::optional<ShrSqlWriter> m_writer;
@@ -252,7 +252,7 @@ private:
     std::u16string m_sql;
     ShrSqlWork m_work = ShrSqlWork::unknown; // as its own words tell
     bool m_endsTransaction = false;          // by its failure, so that nothing else succeeds in it
-    bool m_hasCursor = false, m_hasRun = false, m_mayChangeSession = false;
+    bool m_hasCursor = false, m_hasRun = false, m_isUndone = false;
     bool m_isQuestion = false; // it runs without a plan, and all of its answer is read as texts
     // While somebody waits for the rows, each portion has as many as come within a moment: it is sent when it is
     // complete.

@@ -133,9 +133,9 @@ bool OdbcStatement::prepare(std::u16string_view sql) {
         return odbcFail(*this, m_connection->handle());
     if (ShrTrim(sql).empty())
         return fail(-1, u"There is no statement to run.");
-    if (!m_connection->isForReaders(sql) || !m_connection->goOnReading(false))
+    if (!m_connection->isForReaders(sql))
         return fail(*m_connection);
-    m_mayChangeSession = m_connection->onlyReads() && ShrSqlCallsStrangers(sql);
+    m_isUndone = m_connection->mustUndo(sql);
     SQLSMALLINT count = 0;
     m_sql = sql;
     m_work = std::exchange(m_connection->refusedWork, {}) == sql ? ShrSqlWork::some : ShrSqlWorkOf(sql);
@@ -215,8 +215,8 @@ bool OdbcStatement::failAs(SQLHANDLE statement) {
 std::vector<ShrDbColumn> OdbcStatement::describe() {
     const OdbcLanguage language;
     clear();
-    m_hasCursor = m_hasCursor || (!m_hasRun && m_work == ShrSqlWork::none && m_connection->mayUseCursors() &&
-                                  m_sql != m_connection->selectOfFewRows);
+    m_hasCursor = m_hasCursor || (!m_hasRun && !m_isUndone && m_work == ShrSqlWork::none &&
+                                  m_connection->mayUseCursors() && m_sql != m_connection->selectOfFewRows);
     const Cursors cursors(*m_connection, m_hasCursor);
     SQLSMALLINT count = 0;
     if (m_hasRun && m_isAtEnd && !m_described.empty()) // drivers forget the columns behind the last row
@@ -478,27 +478,31 @@ bool OdbcStatement::runOnce(size_t first, size_t count) {
 }
 
 // A pooler may give each transaction another connection, and this one to somebody else: what is set for a session would
-// hold for strangers. So each select gets a transaction of its own there.
+// hold for strangers. So each select gets a transaction of its own there, and so does one whose functions might change
+// what they must not. Only these are undone: another select may still be reading in the same transaction.
 class OdbcStatement::OwnTransaction {
 public:
-    explicit OwnTransaction(OdbcConnection& connection)
-        : m_connection(connection.isPooled() && !connection.isWorking() && connection.command(u"begin read only")
-                           ? &connection
-                           : nullptr) {}
+    OwnTransaction(OdbcConnection& connection, bool isUndone)
+        : m_connection(connection), m_isUndone(isUndone),
+          m_hasBegun((isUndone || connection.isPooled()) && !connection.isWorking() &&
+                     connection.command(isUndone ? u"begin read only; savepoint reader" : u"begin read only")) {}
     ~OwnTransaction() {
-        if (m_connection)
-            m_connection->command(u"commit"); // of a failure the server makes a rollback
+        if (m_hasBegun) // of a failure the server makes a rollback
+            m_connection.command(m_isUndone ? u"rollback to savepoint reader; commit" : u"commit");
     }
     OwnTransaction(const OwnTransaction&) = delete;
 
+    bool mayRun() const { return m_hasBegun || !m_isUndone; }
+
 private:
-    OdbcConnection* const m_connection;
+    OdbcConnection& m_connection;
+    const bool m_isUndone, m_hasBegun;
 };
 
 SQLRETURN OdbcStatement::execute() {
-    if (!m_connection->goOnReading(m_mayChangeSession))
+    const OwnTransaction own(*m_connection, m_isUndone);
+    if (!own.mayRun())
         return SQL_ERROR;
-    const OwnTransaction own(*m_connection);
     const Cursors cursors(*m_connection, m_hasCursor);
     m_portion = 1;
     if (m_hasCursor)

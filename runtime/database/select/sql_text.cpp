@@ -137,11 +137,12 @@ bool ShrSqlIsForReaders(std::u16string_view sql) {
 
 bool ShrSqlCallsStrangers(std::u16string_view sql) {
     constexpr std::u16string_view kKnown =
-        u" abs all and any as array avg between by case cast ceil char coalesce concat count date_trunc decimal "
-        u"distinct else except exists extract filter floor from greatest group having in intersect interval is join "
-        u"lateral least left length like limit lower max min mod not nullif numeric offset on or order over partition "
-        u"rank replace right round row_number select some string_agg substring sum then to_char to_date trim union "
-        u"upper using values varchar when where with within ";
+        u" abs age all and any array array_agg as avg between by case cast ceil char coalesce concat count date_part "
+        u"date_trunc decimal distinct else except exists extract filter floor from greatest group having in "
+        u"intersect interval is join json_agg lag lateral lead least left length like limit lower max min mod not "
+        u"now nullif numeric offset on or order over partition rank replace right round row_number select some "
+        u"string_agg substring sum then to_char to_date trim union upper using values varchar when where with "
+        u"within ";
     ShrSqlScanner scanner(sql);
     std::u16string before;
     bool followsName = false;

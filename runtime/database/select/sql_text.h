@@ -49,7 +49,7 @@ ShrDbPieceOfWork::End ShrSqlEndOfWork(std::u16string_view sql);
 
 // Whether it is one select, or the call of one procedure. Others may end the read-only session that they come to.
 bool ShrSqlIsForReaders(std::u16string_view sql);
-// Whether it calls a function that nobody knows here. Some change the settings of their session.
+// Whether it calls a function that nobody knows here, and which may do more than read.
 bool ShrSqlCallsStrangers(std::u16string_view sql);
 
 // Whether another statement stands behind the first one.

@@ -79,7 +79,7 @@ constexpr Dialect kPostgres = {
     .takesSeveral = true,
     .beginsWork = u"reset default_transaction_read_only", // to what the server wants
     .endsWork = u"set default_transaction_read_only = on",
-    .readsAgain = u"set default_transaction_read_only = on; set standard_conforming_strings = on",
+    .letsFunctionsWrite = true,
     .emptyStatement = u";",
     .detailsMark = u"DETAIL:",
     .cancelQuery = u"select 'select pg_cancel_backend(' || pg_backend_pid() || ')'",
