@@ -352,10 +352,14 @@ void run(const Options& options) {
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)
         report.modify(change);
-    if (options.updates && !options.select.empty() && report.answerTo("rowframe.table.updatetable") == "?")
-        throw std::runtime_error(
-            "--update: rows of this select cannot be saved. It must read one table, with its whole "
-            "primary key and without --group-by");
+    if (options.updates && !options.select.empty() && (options.shows || !options.imports.empty()) &&
+        report.answerTo("rowframe.table.updatetable") == "?") {
+        const std::string why = "rows of this select cannot be saved. It must read one table, with its whole primary "
+                                "key and without --group-by";
+        if (!options.imports.empty())
+            throw std::runtime_error("--update: " + why);
+        Progress::say("rowframe: warning: " + why); // functions in it may still need --update
+    }
 
     const bool mustCome =
         mustRetrieve(report, options) && warning.empty(); // else the file's rows are shown, to be mended

@@ -765,8 +765,9 @@ prints("of two tables the shorter names, also when the others only take part", "
        f"""{members} 'select m.name as who, sum(f.fee) as fees from "paid fees" f, members m group by m.name'""")
 prints("a name that begins with the table's", "^paid.members_name$",
        f"{members} 'select paid, name as members_name from members'")
-refuses("rows that cannot be saved are not edited first", "whole primary key",
-        "rowframe --db members.db --update --select 'select count(*) as n from members'")
+count = "rowframe --db members.db --update --select 'select count(*) as n from members'"
+refuses("rows that cannot be saved are not imported first", "whole primary key", f"{count} --import answers.csv")
+prints("a select may have functions that write, and nothing to save", "^n 2$", f"{count} | xargs")
 prints("decimals have a point where the region has a sign of its own", "^249.00$",
        "LC_ALL=fa_IR.UTF-8 rowframe --db sales.db --select 'select price from orders where id = 501'")
 prints("a page has its words in the language of its reader", "^Ja$|^Nein$|^Gesamtsumme|^Seite 1 von 1$|Suma: Amount$|^Strona 1 z 1$",
