@@ -114,7 +114,9 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.csv", "a,b\n\n1,2\n\n,\n3,4\n,\n,\n\n", "1|2|null\n3|4|null\n"},
         {"t.csv", "a,b,,\n1,2,,\n3\n", "1|2|null\n3|null|null\n"},
         {"t.csv", "\"a\",\"b\",\"\",\"\"\n\"1\",\"2\",\"x\",\"\"\n", "1|2|null\n"},
-        {"t.csv", "a,b,\n1,2,50,\n", "line 2 has 3 values, and the first line has 2"},
+        {"t.csv", "a,b,\n1,2,50,\n",
+         "line 2 has 3 values, and the first line has 2. A value with a separator in it needs quotes. Where only a "
+         "heading is missing, --no-headings goes by the order of the columns"},
         {"t.csv", "a\n1\n\n3\n", "1|null|null\nnull|null|null\n3|null|null\n"},
         {"t.csv", "a,b\r\n1,2\r\n\x1a", "1|2|null\n"},
         {"t.csv", "a,b\n", "it has no rows"},
@@ -128,7 +130,9 @@ TEST_F(NamedImport, LinesOfEveryKind) {
          "line 3 is cut off: it has 2 of 3 fields, and no end. End the line if it is whole"},
         {"t.txt", "a\tb\n1\t2\n3", "line 3 is cut off: it has 1 of 2 fields, and no end. End the line if it is whole"},
         {"t.csv", "a;b;c\n1;2\n3;4\n5", "1|2|null\n3|4|null\n5|null|null\n"},
-        {"t.csv", "a,b\n1,2\n3,4,5\n", "line 3 has 3 values, and the first line has 2"},
+        {"t.csv", "a,b\n1,2\n3,4,5\n",
+         "line 3 has 3 values, and the first line has 2. A value with a separator in it needs quotes. Where only a "
+         "heading is missing, --no-headings goes by the order of the columns"},
         {"t.csv", "a,b\n\"x\ny\",2\n3,\"19\"\" wheel\n5,6\n", "line 4 has a quote that is never closed"},
         {"t.csv", "a,b\n1,\"he said \"no\" and left\"\n", "1|he said \"no\" and left|null\n"},
         {"t.csv", "a,b\n1,\"\\N\"\n2,\\N\n",

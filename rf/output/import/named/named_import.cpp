@@ -370,7 +370,8 @@ private:
         const auto isCode = [this](const Target& target) {
             const std::u16string_view code = m_rows.trimmed(target.field);
             return columnOf(target.column).flags.has(RFColumnFlag::identity) &&
-                   !rfIsNamedBySelect(columnOf(target.column)) && std::ranges::any_of(code, ShrIsAlphabetic);
+                   !rfIsNamedBySelect(columnOf(target.column)) && std::ranges::any_of(code, ShrIsAlphabetic) &&
+                   !m_facts.of(target.field).hasBareNumbers; // else this one is wrong
         };
         if (const auto code = std::ranges::find_if(m_targets, isCode); code != m_targets.end()) {
             m_strangers.push_back(m_rows.names[code->field]);

@@ -53,7 +53,7 @@ public:
         if (hasNames)
             names = lineAsNames();
         else
-            names.assign(m_lines.fields().size(), {});
+            assignPlaces();
         if (hasTabs && names.size() == 1 && names[0].find_first_of(u",;") != names[0].npos)
             hint = u". A .txt has tabs between its fields: with commas, call it .csv";
         if (!hasNames)
@@ -147,6 +147,14 @@ private:
         return lines;
     }
 
+    // Behind headings that are too few, the lines have more.
+    void assignPlaces() {
+        if (m_lines.hasMore())
+            m_lines.readLine();
+        m_headings = std::max(m_headings, m_lines.fields().size());
+        names.assign(m_headings, {});
+    }
+
     // Some programs write a field twice. With the same values in all lines, one is enough.
     void leaveOutCopies() {
         std::vector<std::pair<size_t, size_t>> copies;
@@ -182,10 +190,14 @@ private:
         if (m_lines.filled() <= names.size())
             return;
         if (m_lines.fields().size() != m_headings)
-            throw RFUnreadableFile(RF_IMPORT_DAMAGED,
-                                   place() + u" has " + ShrIntegerText(int64_t(m_lines.filled())) + u" values, and " +
-                                       (m_namesLine == 1 ? u"the first line" : u"line " + ShrIntegerText(m_namesLine)) +
-                                       u" has " + ShrIntegerText(int64_t(names.size())));
+            throw RFUnreadableFile(
+                RF_IMPORT_DAMAGED,
+                place() + u" has " + ShrIntegerText(int64_t(m_lines.filled())) + u" values, and " +
+                    (m_namesLine == 1 ? u"the first line" : u"line " + ShrIntegerText(m_namesLine)) + u" has " +
+                    ShrIntegerText(int64_t(names.size())) +
+                    (hasNames ? u". A value with a separator in it needs quotes. Where only a heading is missing, "
+                                u"--no-headings goes by the order of the columns"
+                              : u""));
         for (const RFTextLines::Field& field : std::span(m_lines.fields()).subspan(names.size()))
             if (const std::u16string_view word = ShrTrim(m_lines.textOf(field)); word.size() > 1 && rfIsTaken(word))
                 doubt = u"Line " + ShrIntegerText(m_rowLine) + u" has \"" + std::u16string(word) +
