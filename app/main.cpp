@@ -296,7 +296,7 @@ std::string saveWorkOfFile(Report& report, const Options& options) {
                                  " that nobody has saved: add --update to save them, or leave out --db to go on "
                                  "without it");
     requireWritable(options.report);
-    const std::string refusal = report.saveChangesOf(options.report);
+    const std::string refusal = report.saveChangesOf(options.report, options.kept);
     if (!refusal.empty() && !options.shows)
         throw std::runtime_error(refusal);
     areRowsSaved = !options.shows && options.imports.empty(); // or else there is more to save

@@ -18,7 +18,7 @@ Options readOptions(int count, char** words) {
     const std::map<std::string, std::string Options::*> once = {
         {"--db", &Options::database},   {"--select", &Options::select},    {"--style", &Options::style},
         {"--title", &Options::title},   {"--group-by", &Options::groupBy}, {"--total", &Options::totals},
-        {"--filter", &Options::filter}, {"--sort", &Options::sort}};
+        {"--filter", &Options::filter}, {"--sort", &Options::sort},        {"--keep", &Options::kept}};
     const std::map<std::string, std::function<void(std::string)>> often = {
         {"--service", [&](std::string value) { options.services.push_back(std::move(value)); }},
         {"--settings", [&](std::string value) { options.settings.push_back(std::move(value)); }},
@@ -65,6 +65,8 @@ Options readOptions(int count, char** words) {
             "which report? Name either its definition, a .srf file, or a --select; --help shows how");
     if (options.select.empty() && !(options.style + options.groupBy + options.title + options.totals).empty())
         throw std::runtime_error("--style, --group-by, --total and --title are for a --select");
+    if (!options.kept.empty() && ((options.kept != "mine" && options.kept != "theirs") || !options.updates))
+        throw std::runtime_error("--keep mine, or --keep theirs, is for the rows of a report file that --update saves");
     if (options.database.empty() && !options.select.empty())
         throw std::runtime_error("--select is for a database: name one with --db");
     return options;
@@ -87,6 +89,7 @@ void printHelp() {
   --describe TEXT  print properties:                 "rowframe.units"
   --import FILE    add the rows of a .csv, .txt (tabs), .json, .xml or .dbf file
   --update         write changed rows back to the database; else it is only read
+  --keep WHOSE     "mine" or "theirs", where somebody else has changed a row, too
   --show           in a window; files of -o are written when it has closed
   -o FILE          .pdf .html .xlsx .csv .json .kvr; see docs/files.md for more
   --no-headings    rows, written, printed or imported, have no line of names

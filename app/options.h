@@ -19,6 +19,7 @@ struct Options {
     std::vector<std::string> settings; // files that they may read
     std::vector<std::string> arguments;
     std::string filter, sort;
+    std::string kept; // where somebody else was faster: "mine" or "theirs"
     std::vector<std::string> changes, questions;
     std::vector<Output> outputs;
     std::vector<std::string> imports;

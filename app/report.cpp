@@ -242,17 +242,28 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
         throw std::runtime_error("only a part of the rows has come");
 }
 
-std::string Report::saveChangesOf(const std::string& file) {
-    std::string refusal;
-    try {
-        if (changeCount() > 0)
-            refusal = update();
-    } catch (const std::exception&) {
-        // Whoever opens the file next has been told of these rows, and saves them by setting the items once more.
-        if (const int kind = rfGetFailureKind(); kind == RF_FAILURE_CONFLICT || kind == RF_FAILURE_RULE)
-            rfSaveData(toUtf16(file).c_str(), m_window);
-        throw;
+std::string Report::updateSettled(const std::string& file, const std::string& kept) {
+    for (int tries = 5; changeCount() > 0; --tries) { // others go on meanwhile
+        try {
+            return update();
+        } catch (const std::exception& failure) {
+            const int kind = rfGetFailureKind();
+            const std::string reason = failure.what();
+            // Whoever opens the file next has been told of these rows, and saves them by setting the items once more.
+            if (kind == RF_FAILURE_CONFLICT || kind == RF_FAILURE_RULE)
+                rfSaveData(toUtf16(file).c_str(), m_window);
+            if (kind == RF_FAILURE_CONFLICT && kept.empty())
+                throw std::runtime_error(reason + " To settle that, add --keep mine, or --keep theirs.");
+            if (kind != RF_FAILURE_CONFLICT || tries == 0)
+                throw;
+            rfSettleConflicts(m_window, kept == "mine");
+        }
     }
+    return "";
+}
+
+std::string Report::saveChangesOf(const std::string& file, const std::string& kept) {
+    std::string refusal = updateSettled(file, kept);
     if (nestedChangeCount(*this) > 0) {
         events().addedRows = events().changedRows = events().deletedRows = 0;
         const std::string nestedRefusal = saveNestedChanges(*this);

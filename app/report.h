@@ -60,7 +60,7 @@ public:
     // The hint is for whoever saves a row that is there already. Gives why rows were left out, where others are saved.
     std::string update(const std::string& hint = {});
     // Those that came with a report file, which takes note of it. Gives what kept some from being saved.
-    std::string saveChangesOf(const std::string& file);
+    std::string saveChangesOf(const std::string& file, const std::string& kept = {});
 
     // Questions and changes
     std::string describe(const std::string& request) const;
@@ -77,6 +77,7 @@ public:
     int savePictures(const std::string& file) const; // gives the number of pages
 
 private:
+    std::string updateSettled(const std::string& file, const std::string& kept);
     struct Argument {
         std::string name, type;
     };

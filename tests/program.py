@@ -1060,6 +1060,13 @@ jobs.title[jobs.InsertRow(0)] = "shed\"""") +
     for time in 1 2; do ! rowframe job.kvr --db jobs.db --update || exit 1; done &&
     before=$(sqlite3 jobs.db 'select note from job where no = 1') && """ + corrected + """rowframe job.kvr --db jobs.db --update &&
     echo $before $(sqlite3 jobs.db 'select note from job where no = 1')""")
+    for whose, rows in ("mine", "1|mine|5 2|mine|7 3|mine|5"), ("theirs", "1|theirs|5 2|mine|7"):
+        prints(f"--keep settles a conflict: {whose}", "^" + re.escape(rows) + "$",
+               """sqlite3 n.db "create table n (id integer primary key, note text, km int); insert into n values
+    (1, 'a', 5), (2, 'a', 5), (3, 'a', 5)" && rowframe --db n.db --select 'select * from n' -o n.kvr && """ +
+               edits("n.kvr", "for row in 1, 2, 3: report.note[row] = 'mine'") +
+               f"""sqlite3 n.db "update n set note = 'theirs' where id = 1; update n set km = 7 where id = 2; delete from n where id = 3" &&
+    ! rowframe n.kvr --db n.db --update && rowframe n.kvr --db n.db --update --keep {whose} && sqlite3 n.db 'select * from n' | xargs""")
     works("a foreign host", f"python3 {source}/tests/foreign_host.py {programs}/librowframe.so sales.srf sales.db")
 
 

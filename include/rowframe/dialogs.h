@@ -31,6 +31,10 @@ RF_API int32_t rfSortForUser(RFWindow window, const char16_t* keys);
  * names a text such as "30.000" that may mean two things to people of the user's region. Where none are given and
  * nobody can be asked, those count with which the rows came that are there, be it from a report file. */
 RF_API int32_t rfRetrieveForUser(RFWindow window, const char16_t* const* arguments, int32_t count);
+/* Settles rows of a report file that could not be saved, since somebody else was faster: with 1 the next rfUpdate saves
+ * what was typed there, with 0 they show what the database has. Save the file before, with rfSaveData, which takes that
+ * over. Answers how many rows there were. */
+RF_API int32_t rfSettleConflicts(RFWindow window, int32_t keeps_own);
 /* Filters by what a user has typed, as rfSetFilter does. The log tells where the condition is read otherwise than in
  * SQL and gives other rows, and how to write it. Of a crosstab, it filters the rows that are summed up, not its lines;
  * and of what rfOpenSelect gave, those for which its page is then made. */

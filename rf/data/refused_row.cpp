@@ -3,6 +3,7 @@
 #include "rf/data/database/retrieve/reselect.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
 
@@ -85,6 +86,34 @@ void rfInsistOnChanges(RFRowframe& report, const RFRefusedRow& refused) {
     }
     if (refused.isGone)
         rows.setOriginals(index, {});
+}
+
+int rfSettleRefusedRows(RFRowframe& report, bool keepsOwn) {
+    RFColumnTable& table = *report.rowOwner().instance.columns;
+    const RFRowLedger& ledger = table.rows().ledger;
+    std::vector<RFRefusedRow> refused;
+    for (const RFDataBuffer* rows : {&table.primary, static_cast<RFDataBuffer*>(&table.filtered)})
+        for (int index = 0; index < rows->rowCount(); ++index) {
+            const RFRow& row = rows->row(index);
+            const std::optional<RFRowOrigin>& origin = ledger.account(row.id).origin;
+            const RFRowLedger::Refusal* const refusal = origin ? ledger.refusal(origin->label) : nullptr;
+            const bool isGone = refusal && !refusal->found.exists();
+            if (row.isModified() && !row.isNew() && (isGone || ledger.isRefused(row)))
+                refused.push_back({.buffer = rows->GetKind(), .id = row.id, .isGone = isGone});
+        }
+    for (const RFRefusedRow& row : refused) {
+        RFDataBuffer& rows = table.buffer(row.buffer);
+        const int index = rows.FindRowById(row.id);
+        if (keepsOwn)
+            rfInsistOnChanges(report.rowOwner(), row);
+        else if (row.isGone)
+            report.rowOwner().DiscardRows(index + 1, index + 1, int(row.buffer));
+        else
+            rows.restoreRow(index), rows.setRowStatus(index, RFRowStatus::notModified);
+    }
+    if (!refused.empty())
+        rfInstanceRowsChanged(report.instance, {RFRowsChange::itemChanged});
+    return int(refused.size());
 }
 
 bool rfGiveUpChanges(RFRowframe& report, const RFRefusedRow& refused) {

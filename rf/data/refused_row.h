@@ -13,6 +13,10 @@ bool rfGiveUpChanges(RFRowframe&, const RFRefusedRow&);
 // row that the database does not have any more is entered anew.
 void rfInsistOnChanges(RFRowframe&, const RFRefusedRow&);
 
+// The same for all rows in which somebody else was faster, or the other way round: they become what the database has.
+// Gives how many there were.
+int rfSettleRefusedRows(RFRowframe&, bool keepsOwn);
+
 // Shows a row again that was to be deleted, as it was retrieved.
 void rfTakeBackDeletion(RFRowframe&, int32_t id);
 

@@ -4,6 +4,7 @@
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/crosstab/crosstab_report.h"
 #include "rf/data/patience.h"
+#include "rf/data/refused_row.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/operations/required_item.h"
@@ -164,6 +165,11 @@ int32_t rfFilterForUser(RFWindow window, const char16_t* condition) {
             rfTellOfSqlHabits(report, rfHostText(condition));
         return result;
     });
+}
+
+int32_t rfSettleConflicts(RFWindow window, int32_t keepsOwn) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN,
+                                 [&](RFRowframe& report) { return rfSettleRefusedRows(report, keepsOwn != 0); });
 }
 
 int32_t rfSortForUser(RFWindow window, const char16_t* keys) {

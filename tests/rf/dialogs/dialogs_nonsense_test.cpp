@@ -20,6 +20,7 @@ TEST(DialogExports, AnswerNonsense) {
     EXPECT_EQ(rfSortForUser(77, nullptr), RF_UNKNOWN);
     EXPECT_EQ(rfRetrieveForUser(77, nullptr, 1), RF_UNKNOWN);
     EXPECT_EQ(rfFilterForUser(77, nullptr), RF_UNKNOWN);
+    EXPECT_EQ(rfSettleConflicts(77, 5), RF_UNKNOWN);
     EXPECT_EQ(rfValidationExprDialog(77, nullptr, nullptr, nullptr, 0), RF_UNKNOWN);
     EXPECT_EQ(rfQryDialog(77, nullptr, nullptr, nullptr, nullptr), nullptr);
     RFCriteriaPage page{};
