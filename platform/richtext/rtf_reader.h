@@ -1,4 +1,5 @@
-// Reads RTF, word by word. rtf_reader.cpp puts the text together, and rtf_words.cpp says what each word does.
+// Reads RTF, word by word. rtf_reader.cpp makes runs of letters and fields, rtf_blocks.cpp puts paragraphs, tables and
+// sections together, rtf_shapes.cpp pictures and boxes, and rtf_words.cpp says what each word does.
 #pragma once
 
 #include "platform/richtext/rtf.h"
