@@ -723,6 +723,9 @@ prints("a level for each group", "Total Aurora Trading  *15,922.60|Total North  
        """rowframe --db sales.db -o levels.pdf \\
     --select 'select region, customer, amount from sales' --group-by 'region, customer' &&
     pdftotext -layout levels.pdf -""", times=2)
+prints("a chart with a dot for each row adds up nothing", "^Amount$",
+       "rowframe --db sales.db --style graph --select 'select quantity, amount from sales' --modify gr_1.graphtype=14 "
+       "--describe gr_1.values.label")
 prints("an open tree", "Standing desk  *[1-9]",
        """rowframe --db sales.db --select 'select region, customer, product, amount from sales' \\
     --style tree --group-by 'region, customer' -o tree.pdf && pdftotext -layout tree.pdf -""")

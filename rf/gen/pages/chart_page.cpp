@@ -156,7 +156,7 @@ void ChartPage::findPlaces() {
         const std::pair place(textAt(row, m_columns[0]), m_series ? textAt(row, *m_series) : u"");
         m_placeOfRow.push_back(places.try_emplace(place, places.size()).first->second);
     }
-    m_drawsRows = places.size() == m_placeOfRow.size();
+    m_drawsRows = m_request.isScattered || places.size() == m_placeOfRow.size();
 }
 
 // Warns about figures such as averages: the average of several averages may be misleading.
@@ -284,7 +284,7 @@ bool ChartPage::wantsStacks() const {
 // "Jan 2026" says more than the first day of each month, and marks where it begins among the days of a long time. Empty
 // for other dates.
 std::u16string_view ChartPage::formatOfMonths() const {
-    constexpr int64_t kFewestDays = 90, kMostDays = 3 * 366;
+    constexpr int64_t kFewestDays = 90, kMostDays = 12 * 366;
     const std::u16string end(endOfDates().value_or(u""));
     bool areMonths = rfIsDateTime(m_columns[0].type);
     int64_t first = std::numeric_limits<int64_t>::max(), last = 0;

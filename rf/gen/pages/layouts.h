@@ -21,6 +21,7 @@ struct RFPageMaterial {
     std::u16string_view source; // the table's attributes for the select and its arguments
     RFRowOrder order;
     bool hasArguments = false;          // which may bring other rows
+    bool isScattered = false;           // a chart with a dot for each row
     std::vector<RFAskedKey> asked = {}; // where the select itself asks for an order
 };
 

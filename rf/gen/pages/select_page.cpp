@@ -477,8 +477,9 @@ std::u16string Select::page(std::u16string_view changes) const {
         return {};
     if (!style())
         return m_table;
-    RFPageMaterial request{wishes,   style()->presentation, m_columns,         *rows->columns,
-                           m_source, RFRowOrder::asked,     !arguments.empty()};
+    RFPageMaterial request{
+        wishes,   style()->presentation, m_columns,          *rows->columns,
+        m_source, RFRowOrder::asked,     !arguments.empty(), wishedValue(changes, u"gr_1.graphtype") == u"14"};
     findOrder(request);
     for (RFPageColumn& column : request.columns) {
         column.wishedFormat = wishedValue(changes, column.name + u".format");
