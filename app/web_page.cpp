@@ -9,7 +9,9 @@
 #include <rowframe/files.h>
 #include <rowframe/interfaces.h>
 
+#include <algorithm>
 #include <array>
+#include <cctype>
 #include <filesystem>
 #include <fstream>
 #include <set>
@@ -17,6 +19,8 @@
 namespace {
 
 namespace fs = std::filesystem;
+
+constexpr std::string_view kMeta = "<meta";
 
 fs::path pictureFolder, pageFolder;
 std::set<std::string> picturesHosts;
@@ -42,6 +46,14 @@ int32_t addressOfPicture(const char16_t* name, char16_t* address, int32_t capaci
     return 0;
 }
 
+// Markup of the report itself may send the browser elsewhere as soon as the page is open, which no policy keeps back.
+void endRedirections(std::string& text, size_t start) {
+    const auto isSame = [](char c, char wanted) { return std::tolower(static_cast<unsigned char>(c)) == wanted; };
+    auto tag = text.begin() + ptrdiff_t(start);
+    while ((tag = std::search(tag, text.end(), kMeta.begin(), kMeta.end(), isSame)) != text.end())
+        *tag = ' ';
+}
+
 // An address may hold what the report has read, and a browser would tell it to whoever is there. So a page fetches
 // nothing but from where the user has agreed to, and runs no scripts.
 void keepToItself(const std::string& file) {
@@ -56,8 +68,14 @@ void keepToItself(const std::string& file) {
                       "'unsafe-inline'" +
                           agreedAddresses() + "; script-src 'none'; form-action 'none'\">\n");
     OutputFile out(file);
-    for (; !text.empty(); text.assign(piece.data(), size_t(in.read(piece.data(), piece.size()).gcount())))
-        out.write(text);
+    for (size_t start = text.find("<title>", body), added = 1; added > 0;
+         start = 0) { // the page's own ones are before it
+        endRedirections(text, std::min(start, text.size()));
+        added = size_t(in.read(piece.data(), piece.size()).gcount());
+        const size_t kept = added > 0 ? std::min(kMeta.size(), text.size()) : 0; // a tag may begin there
+        out.write(text.substr(0, text.size() - kept));
+        text.erase(0, text.size() - kept).append(piece.data(), added);
+    }
     out.commit();
 }
 

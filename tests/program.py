@@ -952,6 +952,12 @@ spying = """printf 'release 25; detail(height=20) table(column=(type=char(9) nam
 says("a web page tells nobody who looks at it", "shows no pictures from shop.example.* add --service shop.example", spying)
 prints("a web page fetches what it may", "default-src [^;]* https://shop.example; script-src 'none'",
        spying + "--service shop.example && cat spying.html")
+works("a web page leads nobody elsewhere by itself", r"""
+    { printf 'release 25; detail(height=20) table(column=(type=char(0) name=n dbname="n"))
+    column(band=detail id=1 x="0" y="0" width="900" height="9" html.valueishtml="yes") data('
+    for row in $(seq 3000); do printf '"<b>%s</b><MeTa http-equiv=refresh content=0;url=//shop.example>",' $row; done
+    echo '"")'; } >away.srf
+    rowframe away.srf -o away.html && grep -q '<b>3000</b>' away.html && [ "$(grep -oi '<meta http-equiv' away.html | wc -l)" = 1 ]""")
 refuses("a report calls no service unasked", "if you agree .*, add --service 127.0.0.1:", with_service + "rowframe things.srf -o things.pdf")
 works("a report that is printed publishes no page", r"""
     mkdir published; cat >publisher.srf <<'END'
