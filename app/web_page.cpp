@@ -68,8 +68,8 @@ void keepToItself(const std::string& file) {
                       "'unsafe-inline'" +
                           agreedAddresses() + "; script-src 'none'; form-action 'none'\">\n");
     OutputFile out(file);
-    for (size_t start = text.find("<title>", body), added = 1; added > 0;
-         start = 0) { // the page's own ones are before it
+    size_t start = text.find("<title>", body); // behind the page's own ones
+    for (size_t added = 1; added > 0; start = 0) {
         endRedirections(text, std::min(start, text.size()));
         added = size_t(in.read(piece.data(), piece.size()).gcount());
         const size_t kept = added > 0 ? std::min(kMeta.size(), text.size()) : 0; // a tag may begin there
