@@ -137,12 +137,14 @@ bool ShrSqlIsForReaders(std::u16string_view sql) {
 
 bool ShrSqlCallsStrangers(std::u16string_view sql) {
     constexpr std::u16string_view kKnown =
-        u" abs age all and any array array_agg as avg between by case cast ceil char coalesce concat count date_part "
-        u"date_trunc decimal distinct else except exists extract filter floor from greatest group having in "
-        u"intersect interval is join json_agg lag lateral lead least left length like limit lower max min mod not "
-        u"now nullif numeric offset on or order over partition rank replace right round row_number select some "
-        u"string_agg substring sum then to_char to_date trim union upper using values varchar when where with "
-        u"within ";
+        u" abs age all and any array array_agg as avg between bool_and bool_or btrim by case cast ceil char coalesce "
+        u"concat concat_ws count date_part date_trunc decimal dense_rank distinct else except exists extract filter "
+        u"first_value floor from generate_series greatest group having in initcap intersect interval is join "
+        u"json_agg json_build_object jsonb_agg lag last_value lateral lead least left length like limit lower ltrim "
+        u"make_date max md5 min mod not now nullif numeric offset on or order over partition percentile_cont "
+        u"position rank regexp_replace replace right round row_number rtrim select sign some split_part sqrt stddev "
+        u"string_agg strpos substr substring sum then to_char to_date to_number trim union unnest upper using "
+        u"values varchar when where with within ";
     ShrSqlScanner scanner(sql);
     std::u16string before;
     bool followsName = false;
