@@ -83,6 +83,13 @@ bool holdsPlainRows(const Output& output) {
     return rowFor(output.file, kOutputs).isPlain;
 }
 
+bool showsFields(const Output& output) {
+    const bool isWorkbook = output.saveAsType == RF_SAVE_XLSX || output.saveAsType == RF_SAVE_XLSB;
+    const bool isOfPages = isOfWholeReport(output.saveAsType) && output.saveAsType != RF_SAVE_REPORT;
+    return output.kind == Output::Kind::pictures || output.kind == Output::Kind::webPage ||
+           (output.kind == Output::Kind::saved && (isWorkbook || isOfPages));
+}
+
 bool isOfWholeReport(int saveAsType) {
     const OutputEnding* row = std::ranges::find(kOutputs, saveAsType, &OutputEnding::saveAsType);
     return row != std::end(kOutputs) && row->isOfWholeReport;

@@ -11,6 +11,8 @@ std::optional<Output> outputBeyondDialog(const std::string& file);
 
 // Whether a file has the rows and nothing of their page.
 bool holdsPlainRows(const Output& output);
+// Whether a file shows the computed fields, and not the rows of the database alone.
+bool showsFields(const Output& output);
 // Whether a type of rfSaveAs holds the whole report, nested ones and all, and not its rows alone.
 bool isOfWholeReport(int saveAsType);
 // In UTF-8, unless nothing in a file of the type could say so.

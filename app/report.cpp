@@ -137,6 +137,13 @@ void Report::requireWhole() const {
         throw std::runtime_error("the crosstab is empty");
 }
 
+void Report::requireFields() const {
+    const std::unique_ptr<char16_t, void (*)(char16_t*)> gaps(rfGetGapsOnPages(m_window),
+                                                              [](char16_t* text) { rfStgFree(0, text); });
+    if (gaps)
+        throw std::runtime_error(toUtf8(gaps.get()));
+}
+
 bool Report::hasService() const {
     return answerTo("rowframe.table.webservice") != "!";
 }

@@ -42,6 +42,7 @@ public:
     void requireRows(const std::string& what) const; // a composite has none that could be written
     // A report goes on without a nested one, or a letter's text, that failed. The program does not.
     void requireWhole() const;
+    void requireFields() const; // that all of them compile, and the groups and charts
 
     // The database: a SQLite file, or an ODBC connection string.
     void connect(const Login& login);

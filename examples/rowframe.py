@@ -121,6 +121,13 @@ def written(value):
     return str(value) if is_plain else value
 
 
+def attribute(value):
+    """A text for an attribute, which would take what stands behind ~t or a tab for an expression. Modify does."""
+    if not isinstance(value, str) or not re.search(r'[~"\\\t]', value):
+        return value
+    return '"%s"' % re.sub(r'([~"\\])', r"~\1", value.replace("\t", " "))
+
+
 def texts(values, at_least=0):
     """An array of texts for the library; None stays null."""
     made = [each if each is None else text(written(each)) for each in values]
@@ -169,16 +176,27 @@ class Function:
         results = [self.take(each.type[:-1], place.value) for each, place in zip(self.parameters, places) if each.out]
         return results[0] if len(results) == 1 else tuple(results)
 
-    def calling(self, function):
-        """A function of Python's, for the library to call. Constant texts reach it as texts; without an answer it gives 0."""
+    def calling(self, function, failed=0):
+        """A function of Python's, for the library to call. Constant texts reach it as texts; without an answer it gives 0.
+        What it raises never counts as consent: it gives `failed`, and whoever called the library gets the exception."""
         kinds = [each.type for each in self.parameters]
-        return self.prototype(lambda *given: function(*(
-            value if kind == "char16_t*" else self.take(kind, value) for kind, value in zip(kinds, given))) or 0)
+
+        def call(*given):
+            try:
+                return function(*(value if kind == "char16_t*" else self.take(kind, value)
+                                  for kind, value in zip(kinds, given))) or 0
+            except BaseException as error:
+                if self.name == "RFNotify":
+                    self.library.refuse_event(given[0], given[2] >> 16, given[5], error)
+                self.library.running.keep(error)
+                return failed
+        return self.prototype(call)
 
     def run(self, arguments):
         try:
             given = [self.give(each.type, argument) for each, argument in zip(self.parameters, arguments)]
-            answer = self.function(*given)
+            with self.library.running.call():
+                answer = self.function(*given)
         except c.ArgumentError:
             self.refuse(self.parameters)
         # A text in a buffer of the caller's stays theirs.
@@ -235,6 +253,30 @@ class Function:
         return self.library.interface(kind[:-1], value) if value and kind[:-1] in self.library.lists else value
 
 
+class Running(threading.local):
+    """The calls of a thread into the library, one within the other, each with what Python raised when it was called back."""
+
+    def __init__(self):
+        self.raised = []
+
+    @contextlib.contextmanager
+    def call(self):
+        self.raised.append(None)
+        try:
+            yield
+        finally:
+            error = self.raised.pop()
+        if error:
+            raise error
+
+    def keep(self, error):
+        """The first one tells. Nobody has called where a loop of events runs."""
+        if self.raised:
+            self.raised[-1] = self.raised[-1] or error
+        else:
+            sys.excepthook(type(error), error, error.__traceback__)
+
+
 class Interface:
     """An object of the library: each slot of its list is a method."""
 
@@ -266,6 +308,7 @@ class Library:
         self.dll = c.CDLL(str(file or next(iter(found), "librowframe.so.1")))
         self.declarations, self.callbacks, self.signatures, self.lists = {}, {}, {}, {}
         self.kept = {}  # functions that the library may call: Python would forget them
+        self.running = Running()
         for path in pathlib.Path(headers, "rowframe.h"), *sorted(pathlib.Path(headers, "rowframe").rglob("*.*")):
             source = " ".join(re.sub(r"/\*.*?\*/", "", path.read_text("utf-8"), flags=re.S).split())
             if path.parent.name == "slots":
@@ -279,6 +322,8 @@ class Library:
                 setattr(self, name, int(number, 0))
             for name in re.findall(r" RF_LOGIN_TEXT\((DB\w+)\)", source):
                 self.declarations["rfSet" + name] = "int16_t", "RFWindow window, const char16_t* text"
+                self.declarations["rfGet" + name] = "int16_t", "RFWindow window, char16_t* buffer, int16_t capacity"
+                self.declarations["rfGet%sLength" % name] = "int16_t", "RFWindow window"
         self.methods, self.tools = self.CreateSemanticFunctions(), self.CreateExternalFunctions()
 
     def __getattr__(self, name):
@@ -296,7 +341,7 @@ class Library:
         def slot(result, method, parameters):
             run = getattr(body, method, lambda *arguments: 0)
             function = Function(self, method, result, "void* self" + parameters, None)
-            return function.calling(lambda _, *arguments: run(*arguments))
+            return function.calling(lambda _, *arguments: run(*arguments), failed=-1 if result == "int32_t" else 0)
         slots = [slot(*declaration) for declaration in self.lists[name]]
         table = (c.c_void_p * len(slots))(*(c.cast(each, c.c_void_p) for each in slots))
         made = c.pointer(c.pointer(table))
@@ -380,6 +425,8 @@ class Library:
         """A file for other programs, by its ending. Of pictures there is one for each page."""
         types = {".pdf": self.RF_SAVE_PDF, ".xlsx": -self.RF_SAVE_XLSX, ".csv": -self.RF_SAVE_CSV, ".txt": -self.RF_SAVE_TEXT}
         window, ending = report.GetWindow(), pathlib.Path(file).suffix.lower()
+        if ending in (".pdf", ".png", ".xlsx"):
+            self.require_fields(report)
         if ending == ".png":
             return self.require(self.rfSavePictures(window, str(file), 144) >= 0)
         if ending not in types:
@@ -391,8 +438,14 @@ class Library:
         if not is_done:
             raise Error(self.rfGetFailure())
 
+    def require_fields(self, report):
+        """A total that does not compile would be missing on the page."""
+        if gaps := self.rfGetGapsOnPages(report.GetWindow()):
+            raise Error(gaps)
+
     def pdf(self, report):
         """Its pages as bytes."""
+        self.require_fields(report)
         block, length = report.SaveAsPDFBlob(self.RF_SAVE_PDF, None)
         self.require(block)
         pages = c.string_at(block, length)
@@ -415,12 +468,22 @@ class Library:
         return Report(self, instance)
 
     def filled(self, report, database, arguments):
-        report.SetTransactionTexts(*login(database))
-        if self.rfRetrieve(report.GetWindow(), arguments, len(arguments)) < 0:
-            reason = self.rfGetFailure()
+        try:
+            report.SetTransactionTexts(*login(database))
+            self.require(self.rfRetrieve(report.GetWindow(), arguments, len(arguments)) >= 0)
+        except BaseException:
             self.rfFree(report)
-            raise Error(reason)
+            raise
         return report
+
+    def refuse_event(self, window, event, report, error):
+        """Says no to whatever a report asks by an event. These two do not ask whether something may go on."""
+        if event == self.RF_ITEM_CHANGING:
+            self.rfRefuseItem(window, "The value could not be checked: %s" % error)
+        elif event in (self.RF_PRINT_START, self.RF_PRINT_PAGE):
+            self.rfSendMessage(window, self.RFM_PRINTCANCEL, 0, 0)
+        elif event not in (self.RF_ITEM_REFUSED, self.RF_DB_ERROR):
+            self.rfSetRC(0, 1, report)
 
     def call(self, function, *arguments, more=()):
         """Runs a function that takes an RFCall, and gives its result."""
@@ -535,10 +598,14 @@ class Path:
         return Path(result) if isinstance(result, Storage) else result
 
     def __getattr__(self, name):
-        return self._read(()) if name == "value" and self._name else Path(self._next(), name)
+        if name != "value" or not self._name:
+            return Path(self._next(), name)
+        value = self._read(())
+        is_quoted = isinstance(value, str) and value.startswith('"')  # where it could be mistaken for no answer
+        return re.sub(r'~(")', r"\1", value[1:-1]) if is_quoted else value
 
     def __setattr__(self, name, value):
-        self._next().step(name, (), value, writes=True)
+        self._next().step(name, (), attribute(value), writes=True)
 
     def __getitem__(self, indexes):
         return self._read(indexes if isinstance(indexes, tuple) else (indexes,))

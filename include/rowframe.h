@@ -163,8 +163,8 @@ RF_API int16_t rfGroupCalc(RFWindow window);
 /* ---- Database ---- */
 
 /* How a report with a select or a procedure logs in when it has no transaction; others give RF_UNKNOWN. The getters
- * fill a buffer of `capacity` characters and put a zero behind the text only when there is room: ask for the length
- * first. Passwords are never given back. */
+ * give as much of the text as has room before its zero: `capacity` counts that, and the length does not. Passwords are
+ * never given back. */
 #define RF_LOGIN_TEXT(name)                                                                                            \
     RF_API int16_t rfSet##name(RFWindow window, const char16_t* text);                                                 \
     RF_API int16_t rfGet##name(RFWindow window, char16_t* buffer, int16_t capacity);                                   \
@@ -201,8 +201,8 @@ RF_API int16_t rfDBCancel(RFWindow window);
  * with RF_EX_FORM_HABITS and a login of its own leaves refused rows out and saves the others: 0, with RF_DB_ERROR and
  * rfGetFailure for the first that was refused. In the events of its statements, items and statuses cannot be set. */
 RF_API int16_t rfUpdate(RFWindow window);
-/* The text of the last error of the database, which stays until the next one. Gives its code, 0 before the first.
- * Programs go by rfGetFailureKind, which is the same on each database. */
+/* The text of the last error of the database, which stays until the next one: as much as has room before its zero.
+ * Gives its code, 0 before the first. Programs go by rfGetFailureKind, which is the same on each database. */
 RF_API int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity);
 RF_API int16_t rfGetDBErrorLength(RFWindow window);
 /* The statement that is about to run, during RF_SQL_PREVIEW, when the host may put another one in its place, or that
@@ -469,6 +469,10 @@ RF_API int64_t rfPrintObject(RFInstance* instance, int32_t shows_progress, const
 /* What the log warned of when headers and footer left no room on the sheets that were last printed or previewed, for
  * rfStgFree; null when they fit. */
 RF_API char16_t* rfGetExceedPageMessage(RFWindow window, void* heap, void* pool);
+/* What pages lack because an expression does not compile: computed fields, groups and charts, also in nested reports, a
+ * line for each. Null when they lack nothing. Pages are made all the same: who sends them to people unseen asks first.
+ */
+RF_API char16_t* rfGetGapsOnPages(RFWindow window);
 /* For handlers that take long during a print job. The first lets waiting messages through, and answers 0 when the
  * thread's job is to stop. The second serves a cancel dialog: message 273, a pressed button, cancels that job. */
 RF_API int32_t rfPrtAbortProc(void* ignored, int32_t also_ignored);

@@ -620,13 +620,13 @@ says("the place of a mistake", r"^                   \^$", quoted)
 says("the file of a mistake", r'^rowframe: sales.srf:5:16: incorrect syntax. "height" takes a whole number without quotes, not "450".$',
      quoted)
 says("the place of a mistake in a request", r"^    title.x=1 nope.text=1$", changed("", "--modify 'title.x=1 nope.text=1'"))
-says("an expression that does not compile", 'total: expression="totl.2" does not compile.*"totl"',
+refuses("an expression that does not compile, with its line", 'total, line 61: expression="totl.2" does not compile.*"totl"',
      changed("s/sum(amount for all)/totl*2/"))
 says("a colour that is none", 'subtitle: color="#ff0000"', changed('/name=subtitle/,+1s/color="7303023"/color="#ff0000"/'))
 says("a fault in the columns of a crosstab, once", 'color="red" does not compile.* 255 is red',
      """sed '/id=3 name=amount/,+1s/color="0"/color="red"/' crosstab.srf >red.srf && rowframe red.srf --db sales.db -o red.pdf""")
 says("a word where a number stands", 'alignment="right".* 0 is left, 1 right', changed('/name=quantity_t/s/alignment="1"/alignment="right"/'))
-says("a group by nothing", 'group 1: by="regoin" does not compile', changed('s/by=("region"/by=("regoin"/'))
+refuses("a group by nothing", 'group 1, line 18: by="regoin" does not compile', changed('s/by=("region"/by=("regoin"/'))
 says("a band's colour", 'color=.*does not compile.*"totl"', changed('s/^summary(/summary(color="0~tif(totl > 1, 1, 2)" /'))
 says("a cut number", "amount: It is too narrow for [0-9]", changed("", "--modify amount.width=300"))
 says("a cut text", 'subtitle: It is too small for ".*", which is cut', changed("", "--modify subtitle.width=300"))

@@ -8,6 +8,7 @@ import json
 import os
 import pathlib
 import shutil
+import signal
 import sqlite3
 import subprocess
 import sys
@@ -91,6 +92,39 @@ class Slots(WithSales):
         del refuse_two
         gc.collect()
         self.assertEqual([(self.report.SetRow(row), self.report.GetRow())[1] for row in (2, 3)], [1, 3])
+
+    def test_a_handler_that_fails_says_no(self):
+        report, window = self.report, self.report.GetWindow()
+
+        def hear(event, arguments):
+            if event in (rf.RF_ITEM_CHANGING, rf.RF_ROW_FOCUS_CHANGING):
+                int("null!")
+        report.listen(hear)
+        rf.rfSetCurrentText(window, "Graz")
+        with self.assertRaisesRegex(ValueError, "null!"):
+            rf.rfWinProc(window, rf.RFM_ACCEPTTEXT, 0, 0)
+        self.assertRaises(ValueError, report.SetRow, 2)
+        self.assertEqual((report.city[1], report.GetRow()), ("Bern", 1))
+
+        def gross(amount: Decimal) -> Decimal:
+            return amount / 0
+        with rf.open(SALES.replace("id * 2", "gross(amount)"), rf.functions(gross)) as page:
+            self.assertRaises(ArithmeticError, rf.pdf, page)
+
+    def test_a_text_that_is_set_is_a_text(self):
+        for text in "About ~20", "Ann ~tcustomer", 'say "yes"', '"', "C:\\new", "yes", "Really?!":
+            self.report.title.text = text
+            self.assertEqual(self.report.title.text.value, text)
+
+    def test_a_page_without_its_total_is_none(self):
+        with rf.open(SALES.replace("id * 2", "sum(amunt for all)")) as report:
+            self.assertRaisesRegex(rowframe.Error, 'twice, line [0-9]+: .*did you mean "amount"', rf.pdf, report)
+
+    def test_a_login_can_be_read(self):
+        with rf.open(SALES) as report:
+            rf.rfSetDBserver(report.GetWindow(), "office")
+            self.assertEqual(written(lambda to: rf.rfGetDBserver(report.GetWindow(), to, 4)), "off")
+            self.assertEqual(rf.rfGetDBserverLength(report.GetWindow()), 6)
 
     def test_a_copy_of_the_module_finds_the_headers_by_the_path(self):
         folder = self.enterContext(tempfile.TemporaryDirectory())
@@ -419,6 +453,26 @@ class Hosts(unittest.TestCase):
             self.assertRaises(rowframe.Error, report.city.__setitem__, 1, 5)
             rf.rfFreeContext(context)
             self.assertEqual(report.twice[2], None)
+
+    def test_a_process_that_is_forked_while_threads_draw_draws(self):
+        def draw(size):
+            with rf.open(SALES.replace('text="Sales"', f'text="{size}" font.face="Arial" font.height="-{8 + size % 40}"')) as report:
+                return rf.pdf(report)[:5] == b"%PDF-"
+
+        ended, sizes = threading.Event(), iter(range(10**6))
+        threads = [threading.Thread(target=lambda: all(draw(next(sizes)) and not ended.is_set() for _ in sizes)) for _ in range(3)]
+        for thread in threads:
+            thread.start()
+        answers = []
+        for size in range(30):
+            if (child := os.fork()) == 0:
+                signal.alarm(20)
+                os._exit(0 if draw(size) else 1)
+            answers.append(os.waitpid(child, 0)[1])
+        ended.set()
+        for thread in threads:
+            thread.join()
+        self.assertEqual(answers, [0] * 30)
 
     def test_expressions_call_functions_by_their_hints(self):
         def gross(amount: float) -> float:

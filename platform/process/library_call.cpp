@@ -1,5 +1,7 @@
 #include "platform/process/library_call.h"
 
+#include "platform/process/forks.h"
+
 #include <condition_variable>
 #include <malloc.h>
 #include <utility>
@@ -73,13 +75,22 @@ bool CVPatience::mayGoOn(const CVThread& holder, uint64_t takenAt, bool hasOther
     return (out <= takenAt && !hasOthers) || now - m_since <= kLongest;
 }
 
-CVLibraryCall::CVLibraryCall() : m_outer(std::exchange(innermost, this)) {}
+CVLibraryCall::CVLibraryCall() : m_outer(std::exchange(innermost, this)) {
+    if (comesFromHost())
+        CVForks::enter();
+}
 
 CVLibraryCall::~CVLibraryCall() {
     letGo();
     while (m_taken)
         std::exchange(m_taken, m_taken->m_next)->leave();
     innermost = m_outer;
+    if (comesFromHost())
+        CVForks::leave();
+}
+
+bool CVLibraryCall::comesFromHost() const {
+    return !m_outer || m_outer->m_leftAt != 0;
 }
 
 uint64_t CVLibraryCall::moment() {
@@ -125,6 +136,8 @@ CVHostCallback::CVHostCallback() : m_from(innermost) {
     if (!m_from)
         return;
     m_before = std::exchange(m_from->m_leftAt, CVLibraryCall::moment());
+    if (m_before == 0)
+        CVForks::leave();
     CVThread& thread = CVThread::current();
     m_outBefore = thread.isOut.exchange(++thread.callsOut);
 }
@@ -132,6 +145,8 @@ CVHostCallback::CVHostCallback() : m_from(innermost) {
 CVHostCallback::~CVHostCallback() {
     if (!m_from)
         return;
+    if (m_before == 0)
+        CVForks::enter();
     m_from->m_leftAt = m_before;
     CVThread::current().isOut = m_outBefore;
 }

@@ -7,6 +7,8 @@
 //     library      sees that it ended, and returns: now its memory goes
 #pragma once
 
+#include "platform/process/forks.h"
+
 #include <atomic>
 #include <chrono>
 #include <cstdint>
@@ -60,6 +62,8 @@ private:
     friend class CVHostCallback;
     friend class CVWorkplace;
 
+    bool comesFromHost() const;
+
     CVLibraryCall* const m_outer;
     uint64_t m_leftAt = 0; // while it waits for the host's code: it cannot know anything younger
     std::vector<std::shared_ptr<void>> m_held;
@@ -89,6 +93,8 @@ public:
     // code, which may wait for us, or when this one has something that the other may want.
     template <typename Find>
     static auto enter(std::mutex& mutex, Find find) -> decltype(find()) {
+        if (CVForks::isForkedInWork())
+            throw CVForkedInWork();
         for (CVPatience patience;;) {
             std::shared_ptr<CVWorkplace> busy;
             {

@@ -98,6 +98,8 @@ std::u16string rfReasonOfException() {
         return std::u16string(ShrDbOutcome::kGivenUpText);
     } catch (const std::bad_alloc&) {
         return u"Out of memory.";
+    } catch (const CVForkedInWork& error) {
+        return ShrFromUtf8(error.what());
     } catch (const std::system_error& error) {
         return ShrFromUtf8(error.what());
     } catch (const std::exception& error) {

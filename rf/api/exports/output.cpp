@@ -1,6 +1,7 @@
 // Exported functions: reports on paper, as PDF and as pictures.
 #include "platform/desktop/application.h"
 #include "rf/api/entry.h"
+#include "rf/engine/definition/faulty_expressions.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/report/messages.h"
 #include "rf/output/print/picture_pages.h"
@@ -42,6 +43,13 @@ char16_t* rfGetExceedPageMessage(RFWindow window, void*, void*) {
         rfWindowGetRowframeCtrl(window)->bringUpToDate();
         return rfLayoutOf(report.instance).bandsExceedPage ? rfNewHostText(rfLoadMessage(RFMessage::bandsExceedPage))
                                                            : nullptr;
+    });
+}
+
+char16_t* rfGetGapsOnPages(RFWindow window) {
+    return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& report) {
+        const std::u16string gaps = rfGapsOnPages(report.instance);
+        return gaps.empty() ? nullptr : rfNewHostText(gaps);
     });
 }
 

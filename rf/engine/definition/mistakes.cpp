@@ -147,6 +147,19 @@ std::u16string rfNameForAuthors(const RFInstance& instance, const RFGob& object)
     return name.empty() ? std::u16string(rfObjectKeyword(object.kind)) : name;
 }
 
+const RFGob& rfFirstCopyOf(const RFInstance& instance, const RFGob& object) {
+    const auto* const box = dynamic_cast<const RFBoxGob*>(&object);
+    if (!box || !rfDesignCopyOf(instance))
+        return object;
+    for (const auto& each : object.band->objects) {
+        const auto* const other = dynamic_cast<const RFBoxGob*>(each.get());
+        if (other && other->kind == object.kind && rfDesignedValue(other->y) == rfDesignedValue(box->y) &&
+            rfDesignedValue(other->width) == rfDesignedValue(box->width))
+            return *other;
+    }
+    return object;
+}
+
 std::u16string rfMistakeInValue(const RFCompileContext& context, std::u16string_view name, const RFAttribute& attribute,
                                 size_t start) {
     const std::u16string_view token = tokenAt(context.scanner, start);

@@ -8,6 +8,8 @@ struct RFAttribute;
 
 // An object without a name goes by that of its column, or by its kind.
 std::u16string rfNameForAuthors(const RFInstance&, const RFGob&);
+// A crosstab has copies of a field for each key. What is told of one of them holds for all.
+const RFGob& rfFirstCopyOf(const RFInstance&, const RFGob&);
 
 // A value that cannot be read, or that the attribute does not take. It begins at `start`.
 std::u16string rfMistakeInValue(const RFCompileContext&, std::u16string_view name, const RFAttribute&, size_t start);

@@ -63,21 +63,6 @@ std::u16string aboutName(RFInstance& instance, std::u16string_view name, bool is
            (guess.word().empty() ? u"; a text stands in quotes." + listOfColumns(instance) : guess.endOfSentence());
 }
 
-// A computed field that the expression names, and that has a mistake of its own.
-std::u16string_view faultyFieldIn(const RFInstance& instance, std::u16string_view text) {
-    ShrTokenizer scanner(text);
-    for (ShrTokenClass next = scanner.peek(); next != ShrTokenClass::end; next = scanner.peek()) {
-        const std::u16string_view token = *scanner.next(next);
-        const RFGob* const field =
-            next == ShrTokenClass::word ? instance.report->FindObjectByName(ShrLower(token)) : nullptr;
-        if (field && field->kind == RFObjectKind::compute && instance.columns->numberOf(token) == 0 &&
-            static_cast<const RFComputeGob*>(field)->expression->deferred &&
-            static_cast<const RFComputeGob*>(field)->expression->source != text) // the field itself
-            return field->name;
-    }
-    return {};
-}
-
 // Operators of other languages, and what to write instead.
 std::u16string meantBy(std::u16string_view rest) {
     constexpr std::pair<std::u16string_view, std::u16string_view> kSigns[] = {
@@ -97,6 +82,20 @@ std::u16string meantBy(std::u16string_view rest) {
 
 } // namespace
 
+std::u16string_view rfFaultyFieldIn(const RFInstance& instance, std::u16string_view text) {
+    ShrTokenizer scanner(text);
+    for (ShrTokenClass next = scanner.peek(); next != ShrTokenClass::end; next = scanner.peek()) {
+        const std::u16string_view token = *scanner.next(next);
+        const RFGob* const field =
+            next == ShrTokenClass::word ? instance.report->FindObjectByName(ShrLower(token)) : nullptr;
+        if (field && field->kind == RFObjectKind::compute && instance.columns->numberOf(token) == 0 &&
+            static_cast<const RFComputeGob*>(field)->expression->deferred &&
+            static_cast<const RFComputeGob*>(field)->expression->source != text) // the field itself
+            return field->name;
+    }
+    return {};
+}
+
 std::u16string rfExprRemark(RFInstance& instance, std::u16string_view text) {
     if (!instance.report || !instance.columns)
         return {};
@@ -110,7 +109,7 @@ std::u16string rfExprRemark(RFInstance& instance, std::u16string_view text) {
         if (isCalled || !instance.report->FindObjectByName(name))
             return u" " + aboutName(instance, name, isCalled);
     }
-    if (const std::u16string_view faulty = isWhole ? u"" : faultyFieldIn(instance, text); !faulty.empty())
+    if (const std::u16string_view faulty = isWhole ? u"" : rfFaultyFieldIn(instance, text); !faulty.empty())
         return u" The field " + ShrNamed(faulty) + u" does not compile itself.";
     const std::u16string_view stopped = ShrTrim(parser.scanner.rest());
     const bool isForeign = !isWhole && !meantBy(stopped).empty() && !stopped.starts_with(u'\'');
@@ -150,8 +149,7 @@ static std::u16string asNumber(std::u16string_view attribute, std::u16string_vie
 }
 
 std::u16string rfExprExplain(RFInstance& instance, std::u16string_view attribute, const RFPropertyExpr& property) {
-    const bool isWhole = property.expected == RFExprKind::any || property.expected == RFExprKind::number ||
-                         property.expected == RFExprKind::list;
+    const bool isWhole = rfHasNoDefault(property.expected);
     const size_t tab = isWhole ? std::u16string::npos : property.source.find(u'\t');
     std::u16string message;
     rfExprCompile(*instance.names, property.source, property.expected,

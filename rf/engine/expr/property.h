@@ -30,6 +30,11 @@ enum class RFExprKind : int16_t {
     richTextFile = 359,
 };
 
+// Of these kinds the whole text is one expression; all others may have a default before a tab.
+constexpr bool rfHasNoDefault(RFExprKind kind) {
+    return kind == RFExprKind::any || kind == RFExprKind::number || kind == RFExprKind::list;
+}
+
 // Which way a size or position runs, so that it can be turned into pixels.
 enum class RFAxis : uint8_t { none, horizontal, vertical };
 
@@ -55,6 +60,7 @@ public:
     std::vector<std::shared_ptr<const RFPropertyExpr>> elements;
     // The text names something that is not known yet; it is compiled again when everything has been read.
     bool deferred = false;
+    int line = 0; // of the definition, when it did not compile in the end; 0 where that has no lines
 
     bool isConstant() const { return !tree && elements.empty(); }
 

@@ -39,6 +39,8 @@ RFInstance::RFInstance(const RFExtensions& extensions)
     : born(CVLibraryCall::moment()), workplace(std::make_shared<CVWorkplace>()), extensions(extensions),
       layout(extensions.makeLayout(*this)), display(extensions.makeDisplay(*this)),
       totals(std::make_unique<RFTotals>(*this)) {
+    if (CVForks::isForkedInWork())
+        throw CVForkedInWork();
     std::lock_guard lock(registry().mutex);
     registry().births[this] = born;
 }

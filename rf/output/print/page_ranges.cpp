@@ -36,6 +36,12 @@ RFPageRanges::RFPageRanges(std::u16string_view text, Include include) : m_includ
     m_isSound = scanner.peek() == ShrTokenClass::end;
 }
 
+std::u16string RFPageRanges::faultOf(const std::u16string& text) {
+    if (RFPageRanges(text, Include::all).m_isSound)
+        return {};
+    return u"The page range \"" + text + u"\" is no list like \"1-3,5\", so nothing is printed.";
+}
+
 bool RFPageRanges::contains(int page) const {
     return (m_ranges.empty() && m_isSound) ||
            std::ranges::any_of(m_ranges, [page](const Range& range) { return range.from <= page && page <= range.to; });

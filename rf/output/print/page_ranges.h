@@ -2,6 +2,7 @@
 // bear.
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -9,10 +10,12 @@ class RFPageRanges {
 public:
     enum class Include { all = 0, even = 1, odd = 2 };
 
-    // An empty text means every page. After an error the ranges before it count, and there may be none.
+    // An empty text means every page.
     RFPageRanges(std::u16string_view text, Include include);
 
-    bool isSound() const { return m_isSound; }
+    // What to tell whoever wrote a text that is no list of pages: nobody knows which ones they want. Empty for a sound
+    // one.
+    static std::u16string faultOf(const std::u16string& text);
     bool contains(int page) const;
     bool includes(int numberOnPage) const;
 

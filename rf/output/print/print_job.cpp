@@ -45,13 +45,6 @@ private:
     RFPrintJob* m_outer;
 };
 
-void warnOfPageRange(const std::u16string& range) {
-    if (!RFPageRanges(range, RFPageRanges::Include::all).isSound())
-        ShrLog(ShrLogSeverity::warning, u"The page range \"" + range +
-                                            u"\" is no list like \"1-3,5\". Only the pages before the error are "
-                                            u"printed.");
-}
-
 struct SheetInterrupted {};
 } // namespace
 
@@ -66,6 +59,11 @@ RFPrintJob* RFPrintJob::running() {
 bool RFPrintJob::run() {
     if (m_instance.printJob || m_instance.isNestedChild)
         return false;
+    if (const std::u16string fault = RFPageRanges::faultOf(m_instance.report->settings.print.pageRange);
+        !fault.empty()) {
+        ShrLog(ShrLogSeverity::error, fault);
+        return false;
+    }
     try {
         if (!rfMayWriteRows(m_instance))
             return false;
@@ -100,7 +98,6 @@ void RFPrintJob::printAll() {
     rfWarnOfSheetsAcross(m_instance);
     m_sheets.warnOfCutColumns();
     rfWarnOfCutLabels(m_instance);
-    warnOfPageRange(report.settings.print.pageRange);
     printCopies(pages);
     const RFPrintSettings& print = report.settings.print;
     if (m_sheetsDone == 0 && !m_isCancelled && (!print.pageRange.empty() || print.pageRangeInclude != 0))
@@ -156,10 +153,14 @@ void RFPrintJob::printNumber(int number, int copy, const std::vector<Page>& page
     if (page.firstSheet >= m_sheets.countDown()) // the host may have deleted rows
         return;
     m_needsPaper |= page.number == 1;
-    if (!ranges.contains(number) || !ranges.includes(page.number))
+    if (!ranges.contains(number))
         return;
-    if (print.pageRangeInclude == int(RFPageRanges::Include::even))
-        leaveBacksEmpty(number, copy, pages);
+    if (!ranges.includes(page.number)) {
+        m_emptySheets += hasOtherSide(number, ranges, pages) ? 0 : sheetsOf(page);
+        return;
+    }
+    for (; m_emptySheets > 0 && !m_isCancelled; --m_emptySheets)
+        m_isCancelled = !m_target.beginSheet() || !m_target.endSheet();
     m_instance.view.pageNumber = number;
     m_sheets.turnTo(page.firstSheet, 0);
     if (report.FireEvent(RFEventCode::printPage, {number, copy}) != 0)
@@ -171,17 +172,24 @@ void RFPrintJob::printNumber(int number, int copy, const std::vector<Page>& page
     printPage(page);
 }
 
-// Somebody has printed the odd pages and turned the paper: sheets that have nothing on their back pass through as well.
-void RFPrintJob::leaveBacksEmpty(int number, int copy, const std::vector<Page>& pages) {
-    const RFPageRanges ranges(m_instance.report->settings.print.pageRange, RFPageRanges::Include::all);
-    const auto isBack = [&](int page) { return pages[std::size_t(page - 1)].number % 2 == 0; };
-    int empty = ranges.contains(number - 1) ? -1 : 0;
-    for (int page = number - 1; page > 0 && !(isBack(page) && ranges.contains(page)); --page)
-        empty += !isBack(page) && ranges.contains(page);
-    if (!m_options.isCollated && !m_options.targetMakesCopies) // all copies of a sheet follow each other
-        empty *= copy == 1 ? m_options.copies : 0;
-    for (; empty > 0 && !m_isCancelled; --empty)
-        m_isCancelled = !m_target.beginSheet() || !m_target.endSheet();
+// Whether the sheet on which that page stands has a page on its other side, too. Somebody who prints the odd pages,
+// turns the paper and prints the even ones needs each sheet to pass twice, in every copy, also with nothing on this
+// side.
+bool RFPrintJob::hasOtherSide(int number, const RFPageRanges& ranges, const std::vector<Page>& pages) {
+    const bool isBack = pages[std::size_t(number - 1)].number % 2 == 0;
+    const int other = isBack ? number - 1 : number + 1;
+    return other <= int(pages.size()) && ranges.contains(other) &&
+           (isBack || pages[std::size_t(other - 1)].number % 2 == 0);
+}
+
+int RFPrintJob::sheetsOf(const Page& page) {
+    int count = 0;
+    for (int across = 0; across < m_sheets.countAcross(); ++across)
+        for (int sheet = 0; sheet < page.sheets; ++sheet) {
+            m_sheets.turnTo(page.firstSheet + sheet, across);
+            count += m_sheets.isReached(across);
+        }
+    return count;
 }
 
 void RFPrintJob::printPage(const Page& page) {

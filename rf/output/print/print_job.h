@@ -4,6 +4,7 @@
 
 #include "platform/draw/sheet_target.h"
 #include "rf/engine/report/above/printing.h"
+#include "rf/output/print/page_ranges.h"
 #include "rf/output/print/sheets.h"
 
 #include <chrono>
@@ -47,7 +48,8 @@ private:
     std::vector<Page> findPages() const;
     void printCopies(const std::vector<Page>& pages);
     void printNumber(int number, int copy, const std::vector<Page>& pages);
-    void leaveBacksEmpty(int number, int copy, const std::vector<Page>& pages);
+    static bool hasOtherSide(int number, const RFPageRanges& ranges, const std::vector<Page>& pages);
+    int sheetsOf(const Page& page);
     void printPage(const Page& page);
     void printSheet(int down, int across);
     bool paintSheet(int down, int across, bool mayBeInterrupted);
@@ -62,6 +64,7 @@ private:
     Painter m_painter;
     bool m_mayBeInterrupted = false;
     bool m_needsPaper = false; // the next page shall not be on the back of the last one
+    int m_emptySheets = 0;     // that have a page on their other side alone, and wait before the next page
     int m_sheetsDone = 0;
     uint32_t m_laidOutChange = 0; // the report's count of changes when its rows were placed
     std::chrono::steady_clock::time_point m_lastMessages;

@@ -18,6 +18,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/host_printer.h"
+#include "rf/output/print/page_ranges.h"
 #include "rf/output/print/paper_fit.h"
 #include "rf/output/print/print_job.h"
 #include "rf/output/print/print_request.h"
@@ -353,6 +354,8 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
         ShrNoteReason(u"The dialog was cancelled.");
         return false;
     }
+    if (const std::u16string fault = RFPageRanges::faultOf(settings.print.pageRange); !fault.empty())
+        return refuse(instance, fault);
     std::optional<CVPrinterSettings> chosen = rfPrinterSettings(instance);
     if (!chosen)
         return refuse(instance, missingPrinter(settings.print.printerName));

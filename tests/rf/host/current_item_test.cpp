@@ -31,9 +31,9 @@ struct CurrentItem : testing::Test {
         staff.heard.clear();
     }
     std::string text() const {
-        std::u16string text(size_t(rfGetCurrentTextLength(window)), u'?');
+        std::u16string text(size_t(rfGetCurrentTextLength(window)) + 1, u'?');
         rfGetCurrentText(window, text.data(), int16_t(text.size()));
-        return ShrToUtf8(text);
+        return ShrToUtf8(text.c_str());
     }
     int64_t accept() const { return staff.send(RFM_ACCEPTTEXT); }
 

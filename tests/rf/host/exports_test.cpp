@@ -175,9 +175,13 @@ TEST(Exports, TheLastDatabaseErrorStays) {
     rfSetDBvendor(report.window, u"SQLite");
     rfSetDBdatabase(report.window, u":memory:");
     EXPECT_EQ(rfRetrieve(report.window, nullptr, 0), RF_FAILED);
-    std::u16string text(size_t(rfGetDBErrorLength(report.window)), u' ');
+    std::u16string text(size_t(rfGetDBErrorLength(report.window)) + 1, u' ');
     EXPECT_NE(rfGetDBError(report.window, text.data(), int16_t(text.size())), 0);
     EXPECT_NE(text.find(u"nowhere"), text.npos);
+    const std::u16string whole = text.c_str();
+    EXPECT_EQ(whole.size() + 1, text.size());
+    rfGetDBError(report.window, text.data(), 5);
+    EXPECT_EQ(text.c_str(), whole.substr(0, 4)) << "a zero stands behind what has room";
 }
 
 TEST(Exports, EventsBringTheNumberOfTheirWindow) {

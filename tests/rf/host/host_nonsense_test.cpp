@@ -326,7 +326,7 @@ TEST_P(Nonsense, ReportFiles) {
 TEST_P(Nonsense, OutputAndEvents) {
     TRY(RF_UNKNOWN, rfSavePdf);
     TRY(RF_FAILED, rfPrintObject, rfGraphSaveAsPdf);
-    TRY(0, rfGetExceedPageMessage);
+    TRY(0, rfGetExceedPageMessage, rfGetGapsOnPages);
     TRY(kAnything, rfPrtAbortProc, rfPrtAbortDlg);
     TRY(
         RF_UNKNOWN, +[](RFWindow window, const char16_t* file, int32_t dots) {

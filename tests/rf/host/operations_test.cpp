@@ -342,10 +342,10 @@ TEST(Operations, ObjectsMoveBetweenBands) {
 
 TEST(Operations, OnlyReportsWithADatabaseTakeALogin) {
     Report report;
-    char16_t text[6] = {};
+    char16_t text[7] = {};
     EXPECT_EQ(rfSetDBvendor(report.window, u"SQLite"), 0);
-    EXPECT_EQ(rfGetDBvendor(report.window, text, 6), 0);
-    EXPECT_EQ(std::u16string(text, 6), u"SQLite") << "no zero when the text fills the buffer";
+    EXPECT_EQ(rfGetDBvendor(report.window, text, 7), 0);
+    EXPECT_EQ(text, std::u16string(u"SQLite"));
     Report plain(u"release 25; table(column=(type=long name=a dbname=\"a\"))");
     EXPECT_EQ(rfSetDBvendor(plain.window, u"SQLite"), RF_UNKNOWN);
     EXPECT_EQ(rfGetDBvendorLength(plain.window), RF_UNKNOWN);

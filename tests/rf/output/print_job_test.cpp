@@ -35,7 +35,11 @@ public:
         sheets += sheets.empty() ? "" : " ";
         return sheetsLeft-- > 0 ? &m_recorder : nullptr;
     }
-    bool endSheet() override { return true; }
+    bool endSheet() override {
+        if (sheets.empty() || sheets.back() == ' ')
+            sheets += "-"; // an empty one
+        return true;
+    }
     bool finish() override { return isFinished = true; }
 
     RFPrintJob::Painter painter() {
@@ -99,8 +103,9 @@ TEST_F(PrintJob, PrintsTheChosenPages) {
         {"print.page.range=\"2-3\"", "2:5-9 3:10-11"},
         {"print.page.range=\"3,1\"", "1:0-4 3:10-11"},
         {"print.page.range=\"3-1\"", ""},
-        {"print.page.range=\"2,,3\"", "2:5-9"},
-        {"print.page.range=\"first\"", ""},
+        {"print.page.range=\"2,,3\"", "failed "},
+        {"print.page.range=\"first\"", "failed "},
+        {"print.page.range=\"1;3\"", "failed "},
         {"print.page.rangeinclude=1", "2:5-9"},
         {"print.page.rangeinclude=2", "1:0-4 3:10-11"},
     };
@@ -108,6 +113,36 @@ TEST_F(PrintJob, PrintsTheChosenPages) {
         make(test.settings, 12);
         EXPECT_EQ(print(), test.sheets) << test.settings;
     }
+}
+
+// Odd pages, then even ones behind them: each sheet passes twice, so the n-th of both jobs is the same paper.
+TEST_F(PrintJob, PutsBacksBehindTheirFrontsInEveryCopy) {
+    struct Case {
+        const char* settings;
+        RFPrintJob::Options options;
+        int width;
+        const char *odd, *even;
+    };
+    const Case cases[] = {
+        {"", {.copies = 2}, 300, "1:0-4 3:10-11 1:0-4 3:10-11", "2:5-9 - 2:5-9"},
+        {"", {.copies = 2, .isCollated = false}, 300, "1:0-4 1:0-4 3:10-11 3:10-11", "2:5-9 2:5-9"},
+        {"print.page.range=\"1,2\"", {.copies = 2}, 300, "1:0-4 1:0-4", "2:5-9 2:5-9"},
+        {"print.page.range=\"2-3\"", {}, 300, "- 3:10-11", "2:5-9"},
+        {"",
+         {.copies = 2},
+         500,
+         "1:0-4 1:0-4>400 3:10-11 3:10-11>400 1:0-4 1:0-4>400 3:10-11 3:10-11>400",
+         "2:5-9 2:5-9>400 - - 2:5-9 2:5-9>400"},
+    };
+    for (const Case& test : cases)
+        for (const auto& [side, sheets] :
+             {std::pair("print.page.rangeinclude=2 ", test.odd), {"print.page.rangeinclude=1 ", test.even}}) {
+            make(side + std::string(test.settings), 12);
+            const std::string rule =
+                "create line(band=background x1='0' y1='0' y2='0' x2='" + std::to_string(test.width) + "')";
+            ASSERT_FALSE(rfInstanceModify(instance(), ShrFromUtf8(rule)));
+            EXPECT_EQ(print(test.options), sheets) << side << test.settings;
+        }
 }
 
 TEST_F(PrintJob, SetsTheReportOutOnPaper) {

@@ -37,13 +37,8 @@ std::optional<bool> booleanOf(std::u16string_view word) {
     return std::nullopt;
 }
 
-// Of these kinds the whole text is one expression; all others may have a default before a tab.
-bool isWhole(RFExprKind kind) {
-    return kind == RFExprKind::any || kind == RFExprKind::number || kind == RFExprKind::list;
-}
-
 RFExprForm formOf(RFExprKind kind) {
-    return isWhole(kind) ? RFExprForm::whole : RFExprForm::defaultAndExpression;
+    return rfHasNoDefault(kind) ? RFExprForm::whole : RFExprForm::defaultAndExpression;
 }
 
 // A deferred boolean property did not compile as a plain yes or no, so without a tab all of it is an expression.
@@ -170,19 +165,25 @@ void RFCompileContext::compileDeferred() {
     std::u16string message;
     for (size_t before = waiting.size() + 1; waiting.size() < before;) {
         before = waiting.size();
-        std::erase_if(waiting, [&](const std::shared_ptr<RFPropertyExpr>& property) {
+        std::erase_if(waiting, [&](const Deferred& each) {
+            const auto& property = each.property;
             if (!rfExprRecompile(*instance.names, *property, formOfDeferred(*property), message))
                 return false;
             property->deferred = false;
-            hasRowProperties |= !property->isConstant() && !isWhole(property->expected);
+            hasRowProperties |= !property->isConstant() && !rfHasNoDefault(property->expected);
             return true;
         });
         std::reverse(waiting.begin(), waiting.end()); // fields that name the next one are done in the second pass
     }
+    ShrTokenizer place = scanner;
+    for (const Deferred& faulty : waiting) {
+        place.moveTo(faulty.position);
+        faulty.property->line = int(place.line());
+    }
 }
 
 std::optional<RFProperty> RFCompileContext::compileProperty(std::u16string_view text, RFExprKind kind, RFAxis axis) {
-    bool isPlain = !isWhole(kind) && text.find(u'\t') == std::u16string_view::npos;
+    bool isPlain = !rfHasNoDefault(kind) && text.find(u'\t') == std::u16string_view::npos;
     if (isPlain) {
         auto known = m_constants.find(ConstantKey{text, kind, axis});
         if (known != m_constants.end())
@@ -200,7 +201,7 @@ std::optional<RFProperty> RFCompileContext::compileProperty(std::u16string_view 
     if (!property)
         return deferProperty(text, kind, axis);
     property->axis = axis;
-    hasRowProperties |= !property->isConstant() && !isWhole(kind);
+    hasRowProperties |= !property->isConstant() && !rfHasNoDefault(kind);
     if (isPlain)
         m_constants.emplace(ConstantKey{property->source, kind, axis}, property);
     return property;
@@ -212,7 +213,7 @@ RFProperty RFCompileContext::deferProperty(std::u16string_view text, RFExprKind 
     auto property = std::make_shared<RFPropertyExpr>(kind, axis);
     property->source = text;
     property->deferred = true;
-    deferred.push_back(property);
+    deferred.push_back({property, scanner.position()});
     return property;
 }
 
@@ -309,7 +310,7 @@ void RFSyntaxWriter::property(std::u16string_view name, const RFPropertyExpr* pr
     const std::u16string& source = property->source;
     if (columnNumbers.empty() || (property->isConstant() && !property->deferred))
         return quoted(name, source);
-    size_t tab = isWhole(property->expected) ? source.npos : source.find(u'\t');
+    size_t tab = rfHasNoDefault(property->expected) ? source.npos : source.find(u'\t');
     size_t start = tab == source.npos ? 0 : tab + 1;
     quoted(name, source.substr(0, start) + renumbered(std::u16string_view(source).substr(start)));
 }

@@ -71,7 +71,11 @@ public:
     const RFAttributeTable* lastTable = nullptr; // that was asked for an attribute
 
     // Properties whose text names something not known yet. They are compiled again at the end.
-    std::vector<std::shared_ptr<RFPropertyExpr>> deferred;
+    struct Deferred {
+        std::shared_ptr<RFPropertyExpr> property;
+        size_t position; // in the definition
+    };
+    std::vector<Deferred> deferred;
     // Some property depends on the row.
     bool hasRowProperties = false;
 

@@ -15,8 +15,7 @@ char16_t* rfNewHostText(std::u16string_view text) {
 void rfCopyToHost(std::u16string_view text, char16_t* buffer, int64_t capacity) {
     if (!buffer || capacity <= 0)
         return;
-    const size_t length = std::min(text.size(), size_t(capacity));
-    std::copy_n(text.begin(), length, buffer);
+    const size_t length = text.copy(buffer, size_t(capacity) - 1);
     std::fill(buffer + length, buffer + capacity, u'\0');
 }
 

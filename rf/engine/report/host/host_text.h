@@ -14,11 +14,11 @@ inline std::u16string_view rfHostText(const char16_t* text) {
 }
 
 inline constexpr std::u16string_view kNoPlace = u"There is no place for the answer.";
-// As much of the text as fits; the rest of the buffer becomes zero. There is no zero behind a text that fills it.
+// As much of the text as fits before a zero; the rest of the buffer becomes zero, too.
 void rfCopyToHost(std::u16string_view text, char16_t* buffer, int64_t capacity);
 // The same with the host's answer: 0, or RF_UNKNOWN when there is no buffer.
 int rfGiveText(std::u16string_view text, char16_t* buffer, int64_t capacity);
-// As much of the text as fits before a zero. The buffer has room for one character at least.
+// The same without touching the rest. The buffer has room for one character at least.
 void rfCopyEndedToHost(std::u16string_view text, char16_t* buffer, size_t capacity);
 // A text of its own for the host, who gives it back with rfStgFree.
 char16_t* rfNewHostText(std::u16string_view text);

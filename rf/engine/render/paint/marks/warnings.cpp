@@ -1,10 +1,9 @@
 #include "rf/engine/render/paint/marks/warnings.h"
 
 #include "platform/draw/text/font.h"
-#include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/doubts.h"
+#include "rf/engine/definition/faulty_expressions.h"
 #include "rf/engine/definition/mistakes.h"
-#include "rf/engine/expr/explain.h"
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/gob.h"
@@ -45,25 +44,11 @@ bool lacksHeight(const RFBand& band) {
            band.kind != RFBandKind::background && band.kind != RFBandKind::foreground;
 }
 
-// A crosstab has copies of a field for each key. What is told of one of them holds for all.
-const RFGob& firstCopyOf(const RFInstance& instance, const RFGob& object) {
-    const auto* const box = dynamic_cast<const RFBoxGob*>(&object);
-    if (!box || !rfDesignCopyOf(instance))
-        return object;
-    for (const auto& each : object.band->objects) {
-        const auto* const other = dynamic_cast<const RFBoxGob*>(each.get());
-        if (other && other->kind == object.kind && rfDesignedValue(other->y) == rfDesignedValue(box->y) &&
-            rfDesignedValue(other->width) == rfDesignedValue(box->width))
-            return *other;
-    }
-    return object;
-}
-
 // True the first time.
 bool isNew(const RFInstance& instance, std::set<const RFGob*>& told, const RFGob& object) {
     if (!told.insert(&object).second)
         return false;
-    const RFGob& first = firstCopyOf(instance, object);
+    const RFGob& first = rfFirstCopyOf(instance, object);
     return &first == &object || told.insert(&first).second;
 }
 
@@ -131,7 +116,7 @@ void rfWarnOfDisorderedDates(RFInstance& instance, const RFGob& object) {
 
 void rfWarnOfNarrowField(RFInstance& instance, const RFGob& object, std::u16string_view number, bool isReadable) {
     if (isNew(instance, instance.states.of<Warned>().ofNumbers, object))
-        warn(instance, firstCopyOf(instance, object),
+        warn(instance, rfFirstCopyOf(instance, object),
              u"It is too narrow for " + std::u16string(ShrTrim(number)) +
                  (isReadable ? u", which has smaller letters." : u"; ### stands in its place."));
 }
@@ -169,27 +154,15 @@ void rfWarnOfLowBand(RFInstance& instance, const RFGob& object, std::u16string_v
 void rfWarnOfDefinition(RFInstance& instance) {
     if (std::exchange(instance.states.of<Warned>().ofDefinition, true))
         return;
-    std::set<const RFPropertyExpr*> told;
-    const auto isNewFault = [&](const RFProperty& property) {
-        return property && property->deferred && told.insert(&*property).second;
-    };
-    const auto faultOf = [&](std::u16string_view name, const RFProperty& property) {
-        return std::u16string(name) + u"=\"" + property->source + u"\" does not compile. " +
-               rfExprExplain(instance, name, *property);
-    };
+    for (const RFFaultyExpression& fault : rfFaultyExpressions(instance))
+        ShrLog(ShrLogSeverity::warning, fault.text);
     // Nested reports and drop-down lists often do without headings.
     const bool isPart = instance.isNestedChild || instance.isDropDownChild;
     bool isEmpty = instance.presentation != RFPresentation::richText;
     std::map<const RFBand*, std::vector<const RFGob*>> lost;
-    std::set<std::pair<const RFGob*, std::u16string_view>> toldOfCopies;
     instance.report->forEachObject([&](RFGob& object) {
         isEmpty = false;
         const bool isCopy = object.flags.has(RFObjectFlag::labelCopy);
-        object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute& attribute) {
-            if (isNewFault(property) && !isCopy &&
-                toldOfCopies.insert({&firstCopyOf(instance, object), attribute.name}).second)
-                warn(instance, object, faultOf(attribute.name, property));
-        });
         const RFGob* const defined = object.labelOriginal;
         if (defined && rfIsHiddenByDesign(object) && !rfIsHiddenByDesign(*defined) &&
             instance.report->settings.label.width > 0 && instance.states.of<Warned>().ofTexts.insert(defined).second)
@@ -208,20 +181,6 @@ void rfWarnOfDefinition(RFInstance& instance) {
         ShrLog(ShrLogSeverity::warning, u"The labels have no width, so nothing is shown: rowframe(label.width=...).");
     if (isEmpty)
         ShrLog(ShrLogSeverity::warning, u"There is no object in any band, so nothing is shown.");
-    for (const auto& group : instance.report->groups)
-        for (const RFProperty& property : group->breaks)
-            if (isNewFault(property))
-                ShrLog(ShrLogSeverity::warning,
-                       u"group " + ShrIntegerText(group->level + 1) + u": " + faultOf(u"by", property));
-    // The other expressions belong to the report, its bands and the validation rules of its columns.
-    instance.report->forEachProperty([&](RFProperty& property, const RFAttribute& attribute) {
-        if (!isNewFault(property))
-            return;
-        ShrLog(ShrLogSeverity::warning, !attribute.name.empty()
-                                            ? faultOf(attribute.name, property)
-                                            : u"The validation \"" + property->source + u"\" does not compile." +
-                                                  rfExprRemark(instance, property->source));
-    });
 }
 
 bool rfIsWiderThanMeant(RFInstance& instance) {
