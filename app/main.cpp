@@ -352,8 +352,6 @@ void run(const Options& options) {
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)
         report.modify(change);
-    if (!options.shows && std::ranges::any_of(options.outputs, showsFields)) // who looks at it sees what is missing
-        report.requireFields();
     if (options.updates && !options.select.empty() && (options.shows || !options.imports.empty()) &&
         report.answerTo("rowframe.table.updatetable") == "?") {
         const std::string why = "rows of this select cannot be saved. It must read one table, with its whole primary "
@@ -377,6 +375,8 @@ void run(const Options& options) {
         sayWaitingErrors();
         return options.outputs.empty() ? void() : Progress::sayDone("Wrote " + options.outputs[0].file);
     }
+    if (!options.shows && std::ranges::any_of(options.outputs, showsFields)) // who looks at it sees what is missing
+        report.requireFields();
     std::string doubts, sums;
     const bool savesUnseen = options.updates && !options.imports.empty() && !options.shows;
     for (const std::string& file : options.imports) {

@@ -622,7 +622,7 @@ says("the file of a mistake", r'^rowframe: sales.srf:5:16: incorrect syntax. "he
 says("the place of a mistake in a request", r"^    title.x=1 nope.text=1$", changed("", "--modify 'title.x=1 nope.text=1'"))
 refuses("an expression that does not compile, with its line", 'total, line 61: expression="totl.2" does not compile.*"totl"',
      changed("s/sum(amount for all)/totl*2/"))
-says("a colour that is none", 'subtitle: color="#ff0000"', changed('/name=subtitle/,+1s/color="7303023"/color="#ff0000"/'))
+says("a colour that is none", 'subtitle, line 22: color="#ff0000"', changed('/name=subtitle/,+1s/color="7303023"/color="#ff0000"/'))
 says("a fault in the columns of a crosstab, once", 'color="red" does not compile.* 255 is red',
      """sed '/id=3 name=amount/,+1s/color="0"/color="red"/' crosstab.srf >red.srf && rowframe red.srf --db sales.db -o red.pdf""")
 says("a word where a number stands", 'alignment="right".* 0 is left, 1 right', changed('/name=quantity_t/s/alignment="1"/alignment="right"/'))
