@@ -105,7 +105,7 @@ bool RFUnsavedRows::isRefused(const RFInstance& instance, int row) const {
            (rows.row(row).isUnsaved() || refused->second.row.buffer == RFBufferKind::deleted);
 }
 
-std::vector<RFRefusedRow> RFUnsavedRows::undecided(const RFInstance& instance) const {
+std::vector<RFRefusedRow> RFUnsavedRows::undecided(const RFInstance& instance) {
     std::vector<RFRefusedRow> refused;
     const RFDataBuffer& rows = instance.columns->primary;
     const RFRowLedger& ledger = instance.columns->rows().ledger;
@@ -120,7 +120,10 @@ std::vector<RFRefusedRow> RFUnsavedRows::undecided(const RFInstance& instance) c
             return {};
         refused.push_back(row);
     }
-    return instance.columns->deleted.rowCount() == 0 ? refused : std::vector<RFRefusedRow>();
+    if (refused.empty() || instance.columns->deleted.rowCount() > 0)
+        return {};
+    m_told = refused.front().id;
+    return refused;
 }
 
 CVRect rfMarksOfUnsavedRows(const RFInstance& instance) {

@@ -20,7 +20,8 @@ public:
     bool isRefused(const RFInstance&, int row) const; // as it is now; counted from 0
     bool isNothingSaved() const { return !m_failure.empty(); }
     // Refused rows, when nothing else is changed: who saves again has to decide what becomes of them.
-    std::vector<RFRefusedRow> undecided(const RFInstance&) const;
+    // A box tells the first reason, and no note does so beside it.
+    std::vector<RFRefusedRow> undecided(const RFInstance&);
 
 private:
     struct Refused {
