@@ -15,6 +15,7 @@ enum class CVRole : std::int32_t {
     window = 9,
     client = 10,
     grouping = 20,
+    table = 24,
     listItem = 34,
     outlineItem = 36,
     graphic = 40,

@@ -184,6 +184,8 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
         return RFKeyResult::used;
     }
     if (key == CVKey::left || key == CVKey::right) {
+        if (m_accessible->readCellBeside(key == CVKey::left ? -1 : 1))
+            return RFKeyResult::used;
         m_scrolling.HScroll(m_scrolling.isInSecondPane(),
                             key == CVKey::left ? CVScrollStep::lineBack : CVScrollStep::lineForward);
         return RFKeyResult::used;
@@ -191,6 +193,8 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     const auto move = std::ranges::find(kKeyMoves, steering, &KeyMove::key);
     if (move == std::end(kKeyMoves))
         return RFKeyResult::unused;
+    if ((key == CVKey::up || key == CVKey::down) && m_accessible->readCellBelow(move->rowsRead))
+        return RFKeyResult::used;
     if (!scrollByKey(*move, key, held))
         goByKey(*move, key, held);
     return RFKeyResult::used;

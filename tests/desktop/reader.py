@@ -127,7 +127,7 @@ assert saved(f"SELECT price, paid FROM orders WHERE id = {order}") == (77.25, "N
 
 # What a nested report has for a customer stands under its object.
 with shown(f"{examples}/nested/customers.srf", "Customers and their sales", ("--db", f"{work}/sales.db")) as form:
-    sales = next(child for child in form if child.name == "sales")
+    sales = next(child for child in form if child.name == "Sales")
     customer = text(next(child for child in form if child.name == "Name"))
     products = saved(f"SELECT group_concat(product, ' ') FROM (SELECT product FROM sales WHERE customer = '{customer}' "
                      "ORDER BY sold)")[0]
@@ -211,6 +211,7 @@ with shown(secret, "Secret") as form:
 assert saved("SELECT product, quantity FROM orders ORDER BY id") == ("zq", 8)
 
 # With the settings for slow readers, each item is led to by a label under its own name.
+os.environ["ROWFRAME_SETTINGS"] = f"{work}/slow.ini"
 pathlib.Path(os.environ["ROWFRAME_SETTINGS"]).write_text("[Application]\nACCESSIBILITY=1\nRFACCESSIBILITY=1\n")
 with shown(f"{examples}/orders.srf", "Orders"):
     hears("object:state-changed:focused", "Next", 1)

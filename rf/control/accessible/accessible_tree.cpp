@@ -114,7 +114,7 @@ CVAccessible* RFRowframeAccessible::childAt(CVPoint onScreen) {
 }
 
 CVAccessible* RFRowframeAccessible::focusedChild() {
-    return bringUpToDate() ? childFor(rfFocusedElement(*m_control)).get() : nullptr;
+    return bringUpToDate() ? focusedElement().get() : nullptr;
 }
 
 RFRowframeAccessible::Child RFRowframeAccessible::childFor(const std::optional<RFElement>& element) {
@@ -179,7 +179,7 @@ void RFRowframeAccessible::announce() {
         tell(CVNews::scrolled);
     announcePage();
 
-    const Child focus = childFor(rfFocusedElement(*m_control));
+    const Child focus = focusedElement();
     // When the editor is hidden, the window gets the keyboard focus and announces itself. So the item must be announced
     // again.
     const bool isEditorShown = m_control->editor().field().isShown();
@@ -279,7 +279,7 @@ std::u16string RFRowframeAccessible::withWordsSaid(std::u16string words) {
 // The headings of groups are repeated once if the user moves on before they were read to the end.
 std::u16string RFRowframeAccessible::wordsOfGroups(const Child& focus) {
     const auto found = focus->find();
-    if (!found || found->element.row < 0)
+    if (!found || found->element.row < 0 || found->report->isNested())
         return {};
     const bool isHeading = found->element.object->band->kind != RFBandKind::detail; // a group heading is read anyway
     const int from = m_control->instance().columns->primary.FindRowById(m_rowInGroup);
@@ -293,7 +293,7 @@ std::u16string RFRowframeAccessible::wordsOfGroups(const Child& focus) {
 
 std::u16string RFRowframeAccessible::boxAround(const Child& focus) {
     const auto found = focus->find();
-    return found ? rfWordsOfBoxAround(*m_control, found->element) : std::u16string();
+    return found && !found->report->isNested() ? rfWordsOfBoxAround(*m_control, found->element) : std::u16string();
 }
 
 void RFRowframeAccessible::leadTo(const Child& focus, std::u16string words) {

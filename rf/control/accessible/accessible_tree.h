@@ -4,6 +4,7 @@
 
 #include "rf/control/accessible/element_order.h"
 #include "rf/control/accessible/group_words.h"
+#include "rf/engine/render/marks.h"
 
 #include <array>
 #include <map>
@@ -29,6 +30,12 @@ public:
     // False when nobody listens, or there is none.
     bool readLineInPreview(int direction);
     int rowInPreview() const { return m_rowInPreview; }
+    // Where nothing is typed (heard_cells.cpp): reads the next or previous cell of a line alone, and those of a nested
+    // report behind its object. False when nobody listens, or there is none.
+    bool readCellBeside(int direction);
+    bool readCellBelow(int direction); // within a nested report
+    // The cell of this element's line that is read alone; nothing while the line is read as a whole.
+    std::optional<RFElement> cellReadAlone(const RFElement&) const;
     void forget(std::u16string_view words) { std::erase(m_said, words); } // a message that is no longer true
     void focusLeft() { m_focus.reset(); } // so that the focused element is announced when the focus returns
 
@@ -53,6 +60,8 @@ private:
 
     bool bringUpToDate(); // false while the report cannot be asked
     Child childFor(const std::optional<RFElement>& element);
+    Child focusedElement(); // or the cell that is read alone
+    void readAlone(const Child& cell);
     Child childIn(RFInstance& instance, const Child& within, const std::optional<RFElement>& element);
     CVAccessible* letterTool(size_t index);
     void announce();
@@ -94,5 +103,9 @@ private:
     int m_page = 0;                // of the preview; 0 for none
     int m_rowInPreview = -1;       // whose line was read there last
     std::u16string m_box;          // title of the group box that was read last
+    // The cell that is read alone, in whichever row is current
+    RFObjectRef m_cell;
+    int m_choice = -1;                            // among its radio buttons
+    std::weak_ptr<RFChildAccessible> m_innerCell; // of a nested report there
     bool m_wasEditorShown = false, m_hadNoRows = false, m_wasListOpen = false;
 };

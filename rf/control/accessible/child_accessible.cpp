@@ -73,6 +73,8 @@ CVAccessibleFacts RFChildAccessible::facts() {
         return {.states = CVState::invisible};
     lastUse = ++m_root.lock()->m_uses;
     CVAccessibleFacts facts = rfElementFacts(*found->report, found->element);
+    if (!m_root.lock()->m_innerCell.expired())
+        facts.states.set(CVState::focused, m_root.lock()->focusedElement().get() == this);
     if (facts.states.has(CVState::focused) && m_root.lock()->m_isRowNew)
         if (const std::u16string title = rfElementRowTitle(*found->report, found->element); !title.empty())
             facts.description = title + (facts.description.empty() ? u"" : u", ") + facts.description;
@@ -154,6 +156,17 @@ std::shared_ptr<RFChildAccessible> RFChildAccessible::nestedChild(const RFElemen
     const auto self = std::static_pointer_cast<RFChildAccessible>(shared_from_this());
     RFInstance& instance = nested.instance();
     return nested.hasRows() ? m_root.lock()->childIn(instance, self, RFElementOrder::of(instance).at(index)) : nullptr;
+}
+
+std::shared_ptr<RFChildAccessible> RFChildAccessible::cellBehind(int index, int direction) {
+    const std::unique_ptr<RFElementReport> nested = findNested();
+    if (!nested || !nested->hasRows())
+        return nullptr;
+    RFElementOrder& order = RFElementOrder::of(nested->instance());
+    for (int next = index + direction; next >= 0 && next < order.count(); next += direction)
+        if (const std::optional<RFElement> element = order.at(next); element && rfIsCell(*nested, *element))
+            return nestedChild(*nested, next);
+    return nullptr;
 }
 
 std::shared_ptr<RFChildAccessible> RFChildAccessible::nestedAt(CVPoint inWindow) {

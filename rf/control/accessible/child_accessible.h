@@ -21,6 +21,10 @@ public:
     // What the nested report has for this object and its row. Nothing for other elements.
     std::unique_ptr<RFElementReport> findNested();
     std::shared_ptr<RFChildAccessible> nestedAt(CVPoint inWindow);
+    // The object of the nested report that it belongs to; null directly in the window's.
+    std::shared_ptr<RFChildAccessible> within() const { return m_within.lock(); }
+    // Of a nested report: the first cell behind this index, or before it, that is no label. Null for none.
+    std::shared_ptr<RFChildAccessible> cellBehind(int index, int direction);
 
     bool isAlive() override;
     CVAccessibleFacts facts() override;
@@ -38,6 +42,9 @@ public:
     void arriveFrom(const RFChildAccessible* former); // called when the focus comes to this element
     int32_t rowId() const { return m_rowId; }         // 0 outside the rows
     bool isOfSameRow(const RFChildAccessible* other) const;
+    bool isBelowOrAbove(const RFChildAccessible& other) const { // the same object in another row
+        return !isOfSameRow(&other) && other.m_object.get() == m_object.get();
+    }
     // True for the entries of its list and its radio buttons, too.
     bool isOfSameItem(const RFChildAccessible* other) const;
     bool wasSeenAt(std::pair<int, int> rows) const;

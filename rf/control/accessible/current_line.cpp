@@ -1,8 +1,11 @@
 #include "rf/control/accessible/accessible_tree.h"
+#include "rf/control/accessible/element_report.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/bands/group.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/rowframe.h"
+#include "rf/output/bands/reading.h"
 
 namespace {
 
@@ -48,23 +51,8 @@ std::optional<RFElement> lineOfPage(RFRowframeCtrl& control) {
     return first;
 }
 
-} // namespace
-
-std::optional<RFElement> rfLineInView(RFRowframeCtrl& control, int row) {
-    const RFInstance& instance = control.instance();
-    const bool isThere = instance.columns->primary.isRow(row);
-    const std::optional<RFElement> element =
-        isThere ? firstOfLine(control, instance.report->detail.get(), row) : std::nullopt;
-    return element && rfElementPlace(control, *element).isInView ? element : std::nullopt;
-}
-
-bool rfIsWholeLineCurrent(RFRowframeCtrl& control) {
-    RFInstance& instance = control.instance();
-    return !control.scrolling().currentObject() || instance.units.isPreview ||
-           !rfTreeIsRowShown(instance, instance.columns->currentRow);
-}
-
-std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl& control) {
+// By its first element, also where that is out of view.
+std::optional<RFElement> currentLine(RFRowframeCtrl& control) {
     RFInstance& instance = control.instance();
     if (instance.units.isPreview) // keys turn pages there, and do not change the current row
         return lineOfPage(control);
@@ -75,6 +63,50 @@ std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl& control) {
                              : instance.report->detail.get();
     const std::optional<RFElement> first = firstOfLine(control, band, node ? node->row : instance.columns->currentRow);
     return first ? first : firstChartInView(control);
+}
+
+} // namespace
+
+bool rfIsCell(const RFElementReport& report, const RFElement& element) {
+    const RFGob& object = *element.object;
+    const bool isLabel = object.kind == RFObjectKind::text &&
+                         (rfComesWithRows(*object.band) || RFReadTable(report.instance()).isHeading(object) ||
+                          rfLabelledField(static_cast<const RFTextGob&>(object)));
+    return rfIsRead(object) && !isLabel && report.place(element).isVisible;
+}
+
+std::vector<RFElement> rfCellsOfLine(const RFElementReport& report, const RFElement& of) {
+    const RFBand& band = *of.object->band;
+    const std::vector<RFElement> elements = rfElementsOfBand(report.instance(), &band);
+    std::vector<RFElement> cells;
+    for (const RFGob* object : rfReadingOrder(report.instance(), band))
+        for (RFElement element : elements)
+            if (element.object == object && rfPlaceInLine(*object) == rfPlaceInLine(*of.object)) {
+                element.row = of.row;
+                if (rfIsCell(report, element))
+                    cells.push_back(element);
+            }
+    return cells;
+}
+
+std::optional<RFElement> rfLineInView(RFRowframeCtrl& control, int row) {
+    const RFInstance& instance = control.instance();
+    const bool isThere = instance.columns->primary.isRow(row);
+    const std::optional<RFElement> element =
+        isThere ? firstOfLine(control, instance.report->detail.get(), row) : std::nullopt;
+    const std::optional<RFElement> alone = element ? control.accessible().cellReadAlone(*element) : std::nullopt;
+    return element && rfElementPlace(control, alone.value_or(*element)).isInView ? element : std::nullopt;
+}
+
+bool rfIsWholeLineCurrent(RFRowframeCtrl& control) {
+    RFInstance& instance = control.instance();
+    return !control.scrolling().currentObject() || instance.units.isPreview ||
+           !rfTreeIsRowShown(instance, instance.columns->currentRow);
+}
+
+std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl& control) {
+    const std::optional<RFElement> first = currentLine(control);
+    return first ? control.accessible().cellReadAlone(*first).value_or(*first) : first;
 }
 
 std::optional<RFTreeNode> rfElementBranch(RFInstance& instance, const RFElement& element) {

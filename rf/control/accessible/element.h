@@ -7,8 +7,11 @@
 #include "platform/windows/accessible.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 
+#include <vector>
+
 class RFColumnGob;
 class RFGob;
+class RFElementReport;
 class RFRowframeCtrl;
 struct RFCodeTableEntry;
 struct RFInstance;
@@ -67,7 +70,12 @@ std::optional<RFElement> rfElementOnSurface(RFInstance&, CVPoint);
 // When no item has the keyboard focus, the current row or the selected node of a tree is announced as a whole, by its
 // first element (current_line.cpp).
 bool rfIsWholeLineCurrent(RFRowframeCtrl&);
-std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl&);
+std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl&); // or the cell that keys have led to
+bool rfIsReadAlone(RFRowframeCtrl&, const RFElement&);          // it is that cell
+// Whether it says something of its own, and is no label or heading.
+bool rfIsCell(const RFElementReport&, const RFElement&);
+// The cells of this element's line, as people read them.
+std::vector<RFElement> rfCellsOfLine(const RFElementReport&, const RFElement&);
 std::optional<RFElement> rfLineInView(RFRowframeCtrl&, int row);          // its first element
 std::optional<RFTreeNode> rfElementBranch(RFInstance&, const RFElement&); // of a tree, that the element stands for
 

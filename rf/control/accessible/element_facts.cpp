@@ -31,6 +31,7 @@
 #include "rf/graph/report/graph_object.h"
 #include "rf/hosted/objects/hosted_gob.h"
 #include "rf/output/bands/reading.h"
+#include "runtime/database/describe/describe.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -106,8 +107,12 @@ public:
             branch(*node);
         if (auto* const graph = dynamic_cast<RFGraphGob*>(m_element.object))
             m_facts.description = rfChartWords(m_instance, *graph, std::max(0, m_row));
+        else if (m_object.kind == RFObjectKind::report)
+            m_facts.description = rowsOfNested();
+        else if (m_isNested)
+            m_facts.description = blankWord();
         else if (m_facts.states.has(CVState::focused) && rfIsWholeLineCurrent(m_control))
-            m_facts.description = restOfLine();
+            m_facts.description = rfIsReadAlone(m_control, m_element) ? blankWord() : restOfLine();
         ownWords();
         if (isEdited() && m_control.editor().lettersWait())
             m_facts.description += (m_facts.description.empty() ? u"" : u", ") + std::u16string(kWaitingLetters);
@@ -164,12 +169,14 @@ private:
         if (m_object.kind == RFObjectKind::groupBox)
             return rfAccessibleNameFromText(
                 rfInstanceEvalStringProperty(m_instance, m_row, static_cast<const RFGroupBoxGob&>(m_object).text));
-        return m_object.kind == RFObjectKind::text ? std::u16string() : m_object.name;
+        return m_object.kind == RFObjectKind::text ? std::u16string() : ShrNameNormalize(m_object.name);
     }
 
     void object() {
         const auto known = std::ranges::find(kRoles, m_object.kind, &std::pair<RFObjectKind, CVRole>::first);
         m_facts.role = known == std::end(kRoles) ? CVRole::client : known->second;
+        if (m_object.kind == RFObjectKind::report && rfFormHabits(m_control.instance()).readersHearLabels())
+            m_facts.role = CVRole::table;
         m_facts.name = name();
         set(CVState::invisible, !m_place.isVisible || !m_place.isInView || !m_control.window()->isShown());
         set(CVState::offscreen, m_place.isVisible && !m_place.isInView);
@@ -281,30 +288,40 @@ private:
     // Of boxes and buttons those that are ticked. An empty item has a word, or the next one would be taken for it.
     std::u16string wordInLine() const {
         const RFElementKind kind = rfElementKind(m_instance, m_element);
-        if (kind != RFElementKind::checkBox && kind != RFElementKind::radioButton) {
-            const std::optional<std::u16string> shown = value();
-            const std::u16string_view word = shown ? ShrTrim(*shown) : std::u16string_view();
-            return shown && word.empty() ? u"blank" : std::u16string(word);
+        if (kind == RFElementKind::checkBox || kind == RFElementKind::radioButton) {
+            const CVAccessibleFacts facts = Describer(m_report, m_element).describe();
+            return facts.states.has(CVState::checked) ? facts.name : u"";
         }
-        const CVAccessibleFacts facts = Describer(m_report, m_element).describe();
-        return facts.states.has(CVState::checked) ? facts.name : u"";
+        const std::optional<std::u16string> shown = value();
+        const std::u16string_view word = shown ? ShrTrim(*shown) : std::u16string_view();
+        return withHeading(!shown && m_object.kind == RFObjectKind::report ? rowsOfNested()
+                           : shown && word.empty()                         ? u"blank"
+                                                                           : std::u16string(word));
     }
 
+    std::u16string withHeading(const std::u16string& word) const {
+        const bool isNamed = !word.empty() && rfFormHabits(m_control.instance()).readersHearLabels();
+        return isNamed ? std::u16string(ShrTrim(name() + u' ' + word)) : word;
+    }
+
+    // The element itself is read with its name and value, of which an empty one would be silent.
     std::u16string restOfLine() const {
-        const RFReadTable table(m_instance);
-        std::u16string words;
-        for (RFElement other : rfElementsOfBand(m_instance, m_object.band)) {
-            other.row = m_element.row;
-            const bool isOfOtherLabel = rfPlaceInLine(*other.object) != rfPlaceInLine(m_object);
-            if (other.object == &m_object || other.object->kind == RFObjectKind::text || isOfOtherLabel ||
-                !m_report.place(other).isVisible)
-                continue;
-            const Describer described(m_report, other);
-            const std::u16string value = described.wordInLine(), heading = described.headingOfFigure(table);
-            if (!value.empty())
-                words += (words.empty() ? u"" : u", ") + heading + (heading.empty() ? u"" : u" ") + value;
-        }
+        std::u16string words = blankWord();
+        for (const RFElement& other : rfCellsOfLine(m_report, m_element))
+            if (const std::u16string word = other == m_element ? u"" : Describer(m_report, other).wordInLine();
+                !word.empty())
+                words += (words.empty() ? u"" : u", ") + word;
         return words;
+    }
+
+    std::u16string blankWord() const {
+        const std::optional<std::u16string> shown = value();
+        return shown && ShrTrim(*shown).empty() ? u"blank" : u"";
+    }
+
+    std::u16string rowsOfNested() const {
+        const std::optional<int> rows = rfNestedRowCount(m_report, m_element);
+        return !rows ? u"" : *rows == 1 ? u"table with 1 row" : rfFormatMessage(u"table with %ld rows", {*rows});
     }
 
     void entry() {
@@ -410,7 +427,8 @@ std::u16string rfElementRowTitle(const RFElementReport& report, const RFElement&
     constexpr int kMostValues = 3;
     constexpr size_t kLongest = 40;
     std::u16string title;
-    if (element.row < 0 || rfIsWholeLineCurrent(report.control()))
+    const bool isOfLine = !report.isNested() && !rfIsReadAlone(report.control(), element);
+    if (element.row < 0 || (isOfLine && rfIsWholeLineCurrent(report.control())))
         return title;
     const RFInstance& instance = report.instance();
     if (!instance.isQueryMode && instance.columns->primary.row(element.row).status() == RFRowStatus::isNew)

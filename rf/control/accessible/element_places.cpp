@@ -93,6 +93,8 @@ RFElementPlace rfElementPlaceOnSurface(RFInstance& instance, const RFElement& el
     if (!rect)
         return {.row = row};
     RFElementPlace place{.rect = *rect, .isSecondPane = isSecondPane, .row = row};
+    if (element.object->isField() && rect->height() == 0) // as high as its text, which is empty, but heard
+        ++place.rect.bottom;
     if (rfElementKind(instance, element) == RFElementKind::radioButton) {
         const std::vector<RFChoice> choices = rfLayOutChoices(instance, *element.column(), row, *rect);
         place.rect = element.choice < std::ssize(choices) ? choices[size_t(element.choice)].cell : CVRect();
@@ -123,7 +125,8 @@ RFElementPlace rfFromSurfaceToWindow(RFRowframeCtrl& control, RFElementPlace pla
     const CVPoint from = corner.distanceFrom({place.rect.left, place.rect.top});
     const CVPoint to = corner.distanceFrom({place.rect.right, place.rect.bottom});
     const CVSize window = control.window()->pictureSize();
-    place.rect = {-from.x, -from.y, -to.x, -to.y};
+    const int least = place.rect.isEmpty() ? 0 : 1; // what is there is seen at any zoom
+    place.rect = {-from.x, -from.y, std::max(-to.x, -from.x + least), std::max(-to.y, -from.y + least)};
     place.isInView &= place.rect.intersects({0, 0, window.width, window.height});
     return place;
 }

@@ -2,6 +2,7 @@
 
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/render/layout/strip.h"
+#include "rf/engine/report/rowframe.h"
 #include "rf/output/preview/preview.h"
 
 namespace {
@@ -20,6 +21,11 @@ RFElementReport::RFElementReport(std::unique_ptr<RFElementReport> parent, const 
                                             m_frame.rect);
     m_isOnPage = isOpen() && m_view->turnToColumn(0);
     m_frame.shown = m_frame.shown.intersected(m_view->area());
+}
+
+std::optional<int> rfNestedRowCount(const RFElementReport& parent, const RFElement& object) {
+    const RFNestedReport nested(*rfAsNestedReport(object.object), lineOf(parent.instance(), object));
+    return nested ? std::optional(nested.child().report->RowCount()) : std::nullopt;
 }
 
 RFInstance& RFElementReport::instance() const {

@@ -33,6 +33,9 @@ private:
     bool m_isOnPage = false; // a part of the nested report is on the page that is shown
 };
 
+// What a "report(" object has for its row. Nothing when there is no nested report, or it is busy.
+std::optional<int> rfNestedRowCount(const RFElementReport&, const RFElement& object);
+
 CVAccessibleFacts rfElementFacts(const RFElementReport&, const RFElement&);
 // The element's value as one line of text. Nothing for elements without text and for passwords.
 std::optional<std::u16string> rfElementValue(const RFElementReport&, const RFElement&);

@@ -150,14 +150,16 @@ TEST(Choosing, APreviewIsToldByTheFirstLineThatIsSeen) {
 TEST(Choosing, APreviewSaysThatItIsOneAndReadsEachLine) {
     std::string rows, heard, expected;
     for (char row = 'a'; row <= 'z'; ++row)
-        rows += std::string("\"") + row + "\",";
-    ReadForm form(formOf({{"what"}}, "data(" + rows + ")"), 0, RF_EX_FORM_HABITS);
+        rows += std::string("\"") + row + "\", \"\",";
+    ReadForm form(formOf({{"what", "char(9)", "height.autosize=yes"}}, "data(" + rows + ")"), 0, RF_EX_FORM_HABITS);
     ASSERT_EQ(form.modify(u"rowframe.print.preview=yes"), "");
     EXPECT_THAT(form.news(), Contains("focus Print preview, page 1="));
     for (char row = 'a'; row <= 'z'; ++row) { // the first one, too, if the user goes on while the page is told
         form.press("Down");
         heard += valueOf(form.root->focusChild());
-        expected += row;
+        form.press("Down");
+        heard += form.root->focusChild()->text(QAccessible::Description).toStdString() + " ";
+        expected += std::string(1, row) + "blank ";
     }
     EXPECT_EQ(heard, expected);
 }
@@ -233,7 +235,8 @@ TEST(Choosing, ATreeToReadIsHeardFromItsFirstBranchToItsTotal) {
         return valueOf(place) + ": " + place->text(QAccessible::Description).toStdString();
     };
     EXPECT_EQ(heard(), "Ayr: Cash blank, Card 25");
-    for (const char* line : {"tea: blank, 5", "milk: blank, 20", "Rye: Cash blank, Card 9", "taxi: blank, 9"}) {
+    for (const char* line : {"tea: Cash blank, Card 5", "milk: Cash blank, Card 20", "Rye: Cash blank, Card 9",
+                             "taxi: Cash blank, Card 9"}) {
         form.press("Down");
         EXPECT_EQ(heard(), line);
     }

@@ -114,13 +114,30 @@ TEST(Reading, RadioButtonsFillTheirGridColumnByColumn) {
 }
 
 // Else each figure would be taken for the one before it.
-TEST(Reading, AnEmptyValueIsHeardAtItsPlaceInTheLine) {
-    ReadForm form(formOf({{"water", "char(9)", "tabsequence=0"},
-                          {"power", "char(9)", "tabsequence=0"},
-                          {"refuse", "char(9)", "tabsequence=0"}},
-                         R"(data("35", "", "8",))"),
-                  RF_SELECTS_CURRENT_ROW);
-    EXPECT_EQ(form.root->focusChild()->text(QAccessible::Description).toStdString(), "blank, 8");
+TEST(Reading, WhereNothingIsTypedKeysLeadFromLineToLineAndFromCellToCell) {
+    ReadForm form(
+        formOf(
+            {{"who", "char(9)", "tabsequence=0"}, {"mon", "long", "tabsequence=0"}, {"tue", "long", "tabsequence=0"}},
+            R"(data("Ann", 8, 7, "", 1, 2, "Bob", 3, null,) )"
+            R"(text(band=header text="Hours" x="84" y="0" width="80" height="18"))"),
+        RF_SELECTS_CURRENT_ROW, RF_EX_FORM_HABITS);
+    const std::pair<const char*, const char*> heard[] = {{"", "Who=Ann: Hours 8, Tue 7"},
+                                                         {"Down", "Who=: blank, Hours 1, Tue 2"},
+                                                         {"Right", "Hours=1: "},
+                                                         {"Right", "Tue=2: "},
+                                                         {"Down", "Tue=: Bob, blank"},
+                                                         {"Left", "Hours=3: "},
+                                                         {"Left", "Who=Bob: "},
+                                                         {"Left", "Who=Bob: Hours 3, Tue blank"},
+                                                         {"Up", "Who=: blank, Hours 1, Tue 2"}};
+    for (const auto& [key, line] : heard) {
+        form.press(key);
+        form.news();
+        Element* const place = form.root->focusChild();
+        EXPECT_EQ(nameOf(place) + "=" + valueOf(place) + ": " + place->text(QAccessible::Description).toStdString(),
+                  line);
+        EXPECT_EQ(place, form.lastFocus());
+    }
 }
 
 TEST(Reading, AHeadingTellsHowTheRowsAreSorted) {
