@@ -632,6 +632,7 @@ says("a cut number", "amount: It is too narrow for [0-9]", changed("", "--modify
 says("a cut text", 'subtitle: It is too small for ".*", which is cut', changed("", "--modify subtitle.width=300"))
 says("a report without objects", "no object in any band", "rowframe guide/1-rows.srf --db sales.db -o rows.pdf")
 quietly("a footer that is left out on purpose", "rowframe sales.srf --db sales.db -o none.pdf --modify rowframe.footer.height=0")
+says("an object without height", "title: Its height is 0, so it is not shown", changed("", "--modify title.height=0"))
 says("a band without height", "page_number: Its band has no height", changed("/^footer/d"))
 says("a missing picture", "missing.png is missing",
      changed('$a bitmap(band=detail filename="missing.png" x="0" y="0" width="99" height="99")'))

@@ -86,7 +86,10 @@ std::vector<std::u16string> cvPrinterNames() {
 
 std::u16string cvSpoolerTrouble() {
     const CVSpoolerAnswer answer = cvAskSpooler(QStringLiteral("lpstat"), {QStringLiteral("-e")});
-    return answer.isGood ? std::u16string() : QString::fromUtf8(answer.text).trimmed().toStdU16String();
+    if (!answer.isGood)
+        return QString::fromUtf8(answer.text).trimmed().toStdU16String();
+    return answer.text.trimmed().isEmpty() && cvIsSpoolerStopped() ? u"The print service is not running."
+                                                                   : std::u16string();
 }
 
 void cvForgetPrinters() {

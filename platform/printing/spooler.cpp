@@ -11,7 +11,7 @@
 
 namespace {
 using Clock = std::chrono::steady_clock;
-constexpr std::chrono::seconds kPatienceWithJobs{30}, kPatience{3}, kAnswersServe{30};
+constexpr std::chrono::seconds kBetweenLooks{10}, kPatience{3}, kAnswersServe{30};
 constexpr std::chrono::minutes kSilenceLasts{5};
 
 struct Remembered {
@@ -22,9 +22,10 @@ std::mutex mutex;
 std::map<QString, Remembered> answers;
 Clock::time_point silentUntil;
 
-// Nothing when it is silent.
-std::optional<CVSpoolerAnswer> ask(const QString& command, const QStringList& arguments,
-                                   std::chrono::milliseconds patience) {
+// Nothing when it is silent. After each time without an answer `mayGoOn` decides.
+std::optional<CVSpoolerAnswer> ask(
+    const QString& command, const QStringList& arguments, std::chrono::milliseconds patience,
+    bool (*mayGoOn)() = [] { return false; }) {
     // Trying to start what is not there would cost a descriptor.
     if (QStandardPaths::findExecutable(command).isEmpty())
         return CVSpoolerAnswer{false, "The command " + command.toUtf8() +
@@ -34,14 +35,19 @@ std::optional<CVSpoolerAnswer> ask(const QString& command, const QStringList& ar
     environment.insert(QStringLiteral("LC_ALL"), QStringLiteral("C"));
     process.setProcessEnvironment(environment);
     process.start(command, arguments, QIODevice::ReadOnly);
-    if (!process.waitForFinished(int(patience.count()))) {
-        process.kill();
-        process.waitForFinished();
-        return std::nullopt;
-    }
+    while (!process.waitForFinished(int(patience.count())) && process.state() != QProcess::NotRunning)
+        if (!mayGoOn()) {
+            process.kill();
+            process.waitForFinished();
+            return std::nullopt;
+        }
     if (process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0)
         return CVSpoolerAnswer{true, process.readAllStandardOutput()};
     return CVSpoolerAnswer{false, process.readAllStandardError()};
+}
+
+std::optional<CVSpoolerAnswer> askWhetherItRuns() {
+    return ask(QStringLiteral("lpstat"), {QStringLiteral("-r")}, kPatience);
 }
 
 CVSpoolerAnswer silence() {
@@ -50,7 +56,9 @@ CVSpoolerAnswer silence() {
 } // namespace
 
 CVSpoolerAnswer cvGiveToSpooler(const QStringList& arguments) {
-    return ask(QStringLiteral("lp"), arguments, kPatienceWithJobs).value_or(silence());
+    // A large job on a slow network takes its time, while the spooler answers others.
+    const auto isAwake = [] { return askWhetherItRuns().has_value(); };
+    return ask(QStringLiteral("lp"), arguments, kBetweenLooks, isAwake).value_or(silence());
 }
 
 CVSpoolerAnswer cvAskSpooler(const QString& command, const QStringList& arguments) {
@@ -68,6 +76,11 @@ CVSpoolerAnswer cvAskSpooler(const QString& command, const QStringList& argument
     else
         silentUntil = Clock::now() + kSilenceLasts;
     return answer.value_or(silence());
+}
+
+bool cvIsSpoolerStopped() {
+    const CVSpoolerAnswer answer = cvAskSpooler(QStringLiteral("lpstat"), {QStringLiteral("-r")});
+    return answer.isGood && answer.text.contains("not running");
 }
 
 void cvForgetSpoolerAnswers() {

@@ -14,4 +14,5 @@ CVSpoolerAnswer cvGiveToSpooler(const QStringList& arguments);
 // A question about printers. They seldom change, while a server may lay out many reports in a second, so an answer
 // serves for a while. A window may wait for it: a spooler that is silent is not asked again for some minutes.
 CVSpoolerAnswer cvAskSpooler(const QString& command, const QStringList& arguments);
+bool cvIsSpoolerStopped(); // it then has no printers, and says nothing else
 void cvForgetSpoolerAnswers();

@@ -2,6 +2,7 @@
 
 #include "platform/draw/text/text.h"
 #include "tests/support/own_commands.h"
+#include "tests/support/server_home.h"
 
 #include <gtest/gtest.h>
 
@@ -93,6 +94,15 @@ TEST_F(Printers, KnowTheirPaper) {
     settings.isLandscape = false;
     settings.scale = 50;
     EXPECT_EQ(CVPrinter(settings).metrics().size, (CVSize{12000, 6000})) << "a band of labels is wider than long";
+}
+
+TEST(StoppedSpooler, IsCalledSo) {
+    const int port = freePort();
+    setenv("CUPS_SERVER", ("127.0.0.1:" + std::to_string(port)).c_str(), 1);
+    cvForgetPrinters();
+    std::thread([] { EXPECT_EQ(cvSpoolerTrouble(), u"The print service is not running."); }).join();
+    unsetenv("CUPS_SERVER");
+    cvForgetPrinters();
 }
 
 // Its port takes connections, and then nothing comes.

@@ -12,6 +12,7 @@
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/reason.h"
+#include "runtime/text/guess.h"
 #include "vm/context.h"
 
 #include <charconv>
@@ -59,24 +60,41 @@ bool readLevel(RFCompileContext& context, const RFStatement& statement) {
     return context.scanner.accept(u']') && statement.takesLevel;
 }
 
-bool readStatement(RFCompileContext& context) {
-    auto keyword = context.scanner.next(ShrTokenClass::word);
-    if (!keyword)
-        return context.refuse(u"A statement begins with its name, and nothing stands between statements.");
-    const RFStatement* statement = rfStatementOf(context.instance, *keyword);
-    if (!statement)
-        return context.refuse(rfUnknownStatement(context.instance, *keyword));
-    if (!readLevel(context, *statement) || !context.scanner.expect(ShrTokenClass::open))
+bool readBody(RFCompileContext& context, const RFStatement& statement) {
+    if (!readLevel(context, statement))
         return false;
+    if (!context.scanner.expect(ShrTokenClass::open))
+        return context.refuse(u"A \"(\" must follow the name of a statement.");
     context.remark.clear();
-    if (statement->parseObject) {
-        auto object = statement->parseObject(context);
+    if (statement.parseObject) {
+        auto object = statement.parseObject(context);
         if (!object || !rfSyntaxAddObjectToBand(context, std::move(object)))
             return false;
-    } else if (!statement->parseSettings || !statement->parseSettings(context)) {
+    } else if (!statement.parseSettings || !statement.parseSettings(context)) {
         return false;
     }
     return context.scanner.expect(ShrTokenClass::close) || context.refuse(rfMistakeInStatement(context));
+}
+
+bool readStatement(RFCompileContext& context) {
+    auto keyword = context.scanner.next(ShrTokenClass::word);
+    if (!keyword)
+        return context.refuse(context.scanner.peek() == ShrTokenClass::close
+                                  ? u"One \")\" too many stands here."
+                                  : u"A statement begins with its name, and nothing stands between statements.");
+    const std::u16string name(*keyword);
+    const size_t behind = context.scanner.position();
+    const RFStatement* statement = rfStatementOf(context.instance, name);
+    if (statement && readBody(context, *statement))
+        return true;
+    ShrTokenizer next = context.scanner;
+    next.moveTo(behind);
+    if (!next.accept(u'='))
+        return !statement && context.refuse(rfUnknownStatement(context.instance, name));
+    // The statement before was closed too early, so this is one of its attributes.
+    context.scanner.moveTo(behind);
+    context.remark = u"One \")\" too many stands before " + ShrNamed(name) + u".";
+    return false;
 }
 
 // Statements may number their groups as they like; from here on the outermost is 0.

@@ -201,13 +201,15 @@ std::u16string rfMistakeInStatement(const RFCompileContext& context) {
     const std::u16string token(*scanner.next(next));
     if (isOpenQuote(token))
         return u"A quote opens here, and none closes it.";
-    if (token == u",")
-        return u"No comma stands between attributes.";
     const size_t behind = scanner.position(), start = behind - std::min(behind, token.size());
     scanner.moveTo(0);
-    if (start > 0 && scanner.rest()[start - 1] == u'"')
-        return u"A quote within a text is written ~\".";
+    const bool isBehindQuote = start > 0 && scanner.rest()[start - 1] == u'"';
     scanner.moveTo(behind);
+    // Behind a comma that separates attributes stands the next one, and not more of the text.
+    if (isBehindQuote && (token != u"," || scanner.peek() != ShrTokenClass::word))
+        return u"A quote within a text is written ~\".";
+    if (token == u",")
+        return u"No comma stands between attributes.";
     if (next != ShrTokenClass::word)
         return ShrNamed(token) + u" is no attribute. Is a quote or a \")\" missing before it?";
     const std::u16string_view rest = ShrTrim(scanner.rest());

@@ -155,7 +155,7 @@ bool refuse(RFInstance& instance, const std::u16string& reason) {
 
 std::u16string missingPrinter(const std::u16string& name) {
     if (const std::u16string trouble = cvSpoolerTrouble(); !trouble.empty())
-        return u"There is no printer. " + trouble;
+        return u"No printer can be reached: " + trouble;
     if (!name.empty())
         return u"There is no printer \"" + name + u"\".";
     std::u16string names;

@@ -33,6 +33,9 @@ RFReportPaper::RFReportPaper(const RFInstance& instance, const std::optional<CVD
     const RFPrintSettings& print = settings.print;
     driverCode = print.paperSize == kInReportUnits || print.paperSize == kInMillimetres ? 0 : print.paperSize;
     orientation = rfOrientationOf(print.orientation);
+    constexpr int kFanFold = 39; // 14 7/8 by 11 inches: the only paper whose perforation goes down its shorter sides
+    if (driverCode == kFanFold && orientation == RFPaperOrientation::printer)
+        orientation = RFPaperOrientation::landscape;
     scale = print.scale > 0 ? print.scale / 100.0 : 1;
     isColor = print.color != kMonochrome;
     m_customIn = print.paperSize == kInReportUnits   ? Measure::reportUnits

@@ -441,6 +441,16 @@ TEST_F(Queues, OfPhotosAndLabelsGetTheirOwnPapers) {
     server.removePrinter("Roll");
 }
 
+// Fan-fold paper lies as its name says, 14 7/8 by 11 inches.
+TEST_F(Queues, OfContinuousFormsPrintAcrossThem) {
+    server.addPrinter("Matrix", {{"FanFoldUS", "", 1071, 792}}, 0);
+    ASSERT_EQ(Report(on("Matrix") + "print.paper.size=39 ", 1).print(), "");
+    const PrintedJob job = server.nextJob("Matrix");
+    EXPECT_THAT(outputOf("pdfinfo " + job.pdf.string()), testing::ContainsRegex("Page size: *107[01].* x 792"));
+    EXPECT_THAT(job.options, HasSubstr("PageSize=FanFoldUS"));
+    server.removePrinter("Matrix");
+}
+
 // Above and below as well, and only where letters are. The foot of the paper may be either side of a wide page.
 TEST_F(Queues, AskBeforeTheyLoseLettersAtAnEdge) {
     const std::pair<std::string, bool> cases[] = {

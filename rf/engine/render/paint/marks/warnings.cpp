@@ -44,6 +44,21 @@ bool lacksHeight(const RFBand& band) {
            band.kind != RFBandKind::background && band.kind != RFBandKind::foreground;
 }
 
+// Of an object that shows something, which nobody sees then. Empty for others: a line may have no height.
+std::u16string_view missingExtent(const RFGob& object) {
+    using enum RFObjectKind;
+    const bool showsSomething =
+        object.kind == text || object.kind == column || object.kind == compute || object.kind == bitmap;
+    if (!showsSomething || rfIsHiddenByDesign(object))
+        return {};
+    const auto& box = static_cast<const RFBoxGob&>(object);
+    const auto isNone = [](const RFProperty& extent) {
+        return extent && extent->isConstant() && !extent->deferred && rfDesignedValue(extent) == 0;
+    };
+    const bool isLow = isNone(box.height) && !object.flags.has(RFObjectFlag::heightAutosize);
+    return isLow ? u"height" : isNone(box.width) ? u"width" : u"";
+}
+
 // True the first time.
 bool isNew(const RFInstance& instance, std::set<const RFGob*>& told, const RFGob& object) {
     if (!told.insert(&object).second)
@@ -167,6 +182,8 @@ void rfWarnOfDefinition(RFInstance& instance) {
         if (defined && rfIsHiddenByDesign(object) && !rfIsHiddenByDesign(*defined) &&
             instance.report->settings.label.width > 0 && instance.states.of<Warned>().ofTexts.insert(defined).second)
             warn(instance, *defined, u"It lies beyond the edge of its label, and is not shown.");
+        if (const std::u16string_view extent = isCopy ? u"" : missingExtent(object); !extent.empty())
+            warn(instance, object, u"Its " + std::u16string(extent) + u" is 0, so it is not shown.");
         if (lacksHeight(*object.band) && !rfIsHiddenByDesign(object) && !isCopy && !isPart)
             lost[object.band].push_back(&object);
     });
