@@ -36,8 +36,6 @@ const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
     {Question::allFiles, Question::fields, &RFFileQuestions::askForPart},
     // A record has nothing but a key:                         total as "total -"
     {Question::allFiles, Question::lines, &RFFileQuestions::askForOtherKind},
-    // It has no key, and none is made for it:                 code as "code -"
-    {Question::allFiles, Question::lines, &RFFileQuestions::askForKeyless},
     // Another table of texts may begin below a blank line:    item as "Item +"
     {Question::lists, Question::lines, &RFFileQuestions::askForTable},
     // A line adds up others, or lacks what all records have:  item as "Item -Total", price as "Price -"
@@ -50,6 +48,8 @@ const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
     {Question::allFiles, Question::lines, &RFFileQuestions::askForNotCounted},
     // It begins blank, as below merged cells:                 day as "Day +..."
     {Question::lists, Question::lines, &RFFileQuestions::askForMerged},
+    // It has no key, and none is made for it:                 code as "code -"
+    {Question::allFiles, Question::lines, &RFFileQuestions::askForKeyless},
     // The select leaves out lines that have another amount:   amount as "Paid in -Paid out -"
     {Question::allFiles, Question::amounts, &RFFileQuestions::askForLeftOut},
     // The amounts stand in two fields:                        amount as "Paid in -Paid out"
@@ -212,7 +212,7 @@ void RFFileQuestions::askForKeyless(Asked& asked) const {
         for (const Field& field : *fields) {
             std::set<size_t> lines;
             for (size_t row = 0; row < m_amounts.rows() && isKey(field.column); ++row)
-                if (itemAt(row, field).isNull())
+                if (itemAt(row, field).isNull() && !asked.lines.contains(row))
                     lines.insert(row);
             if (lines.empty() || columnOf(field.column).flags.has(RFColumnFlag::identity) ||
                 !m_emptyColumns.has(m_report, field.column))
