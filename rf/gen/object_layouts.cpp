@@ -60,8 +60,9 @@ std::u16string inRichText(std::u16string_view words) {
 
 struct InputField {
     std::u16string label, name, format;
-    int id;
+    int id; // of its column
     bool isOpen;
+    RFDescText expression = {}; // instead of a column
 };
 
 std::vector<InputField> inputFields(const RFSyntaxGenContext& run) {
@@ -79,7 +80,8 @@ std::vector<InputField> inputFields(const RFSyntaxGenContext& run) {
                           column.objectName,
                           {},
                           id,
-                          !column.expression && !run.style.isReport});
+                          !column.expression && !run.style.isReport,
+                          column.expression});
         id += !column.expression;
     }
     return fields;
@@ -152,6 +154,11 @@ void rfSyntaxGenRichText(RFSyntaxGenContext& run) {
     const std::vector<InputField> fields = inputFields(run);
     run.write(u"\r\ndetail(text=\"{}\" )", rfSyntaxGenEscaped(rfSyntaxGenRichTextBody(fields)));
     for (const InputField& field : fields) {
+        if (field.expression) {
+            run.write(u"\r\ncompute(name={} band=detail expression=\"{}\" x=\"0\" y=\"0\" width=\"0\" height=\"0\" )",
+                      field.name, *field.expression);
+            continue;
+        }
         run.write(u"\r\ncolumn(name={} id={} visible=\"1\" lineremove=no multiline=no width.autosize=yes width=\"0\" "
                   u"alignment=\"0\" tabsequence={} ",
                   field.name, field.id, int(field.isOpen));

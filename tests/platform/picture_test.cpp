@@ -152,8 +152,15 @@ TEST_F(PictureFile, IsReadAgainWhenItChanged) {
 TEST(Picture, ComesFromMemory) {
     const std::vector<std::byte> bytes = sample().png();
     EXPECT_EQ(cvPictureDifference(CVPicture::load(bytes), sample(), 0), 0);
-    EXPECT_FALSE(CVPicture::load(std::span(bytes).first(20)));
     EXPECT_FALSE(CVPicture::load(std::span<const std::byte>()));
+    // A host hears of a damaged one from us alone.
+    std::vector<std::byte> changed = bytes;
+    changed[changed.size() - 20] ^= std::byte{1};
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(CVPicture::load(changed));
+    for (const std::size_t left : {std::size_t(20), bytes.size() - 15, bytes.size() - 1})
+        EXPECT_FALSE(CVPicture::load(std::span(bytes).first(left)));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
 TEST(Picture, ShowsTheGroundThroughItsTransparentColor) {

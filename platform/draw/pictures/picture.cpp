@@ -16,6 +16,8 @@
 #include <QPainter>
 #include <QtEndian>
 
+#include <libdeflate.h>
+
 #include <cmath>
 #include <cstdlib>
 #include <list>
@@ -126,6 +128,29 @@ qint64 memoryFor(const QByteArray& format, QSize size, const QByteArray& content
             break;
     }
     return pixels * (isDeep ? kDeepPixelSize : kPixelSize);
+}
+
+// Whether the parts that a PNG file cannot do without are there, as they were written. Its library tells of others on
+// the host's standard error.
+bool isDamagedPng(const QByteArray& content) {
+    constexpr std::string_view kStart = "\x89PNG\r\n\x1A\n";
+    constexpr qint64 kLength = 4, kKind = 4, kSum = 4;
+    constexpr int kIsOptional = 0x20; // in the first letter of its kind
+    if (!content.startsWith(kStart))
+        return false;
+    for (qint64 at = qint64(kStart.size()); at + kLength + kKind + kSum <= content.size();) {
+        const char* const kind = content.constData() + at + kLength;
+        const qint64 size = qFromBigEndian<quint32>(content.constData() + at), end = at + kLength + kKind + size + kSum;
+        if (end > content.size())
+            return true;
+        const quint32 sum = qFromBigEndian<quint32>(kind + kKind + size);
+        if (!(*kind & kIsOptional) && libdeflate_crc32(0, kind, size_t(kKind + size)) != sum)
+            return true;
+        if (std::string_view(kind, kKind) == "IEND")
+            return false;
+        at = end;
+    }
+    return true;
 }
 
 // Whether this process may read the picture itself; others go to a guarded program. The libraries for these formats are
@@ -259,6 +284,8 @@ ReadPoints& readPoints() {
 
 std::shared_ptr<const CVPicture::Data> read(QByteArray content, qint64 key) {
     constexpr int kLargePhotograph = 1'000'000, kFirstLook = 8; // a part of each side that is quick to read
+    if (isDamagedPng(content))
+        return nullptr;
     cvEnsureApplication();
     admitPhotographs();
     QBuffer buffer(&content);

@@ -39,7 +39,7 @@ TEST(FromDescription, ComputedFieldsKeepTheirExpressionInEveryStyle) {
     for (const char16_t* style :
          {u"style(type=grid)", u"style(type=form)", u"style(type=form) rowframe(rows_per_detail=2)",
           u"style(type=label)", u"style(type=group) group(1)", u"style(type=group) group(2)",
-          u"style(type=tree) group(1)", u"style(type=gridtree) group(2 1)"}) {
+          u"style(type=tree) group(1)", u"style(type=gridtree) group(2 1)", u"style(type=richtext)"}) {
         SCOPED_TRACE(ShrToUtf8(style));
         Generated report = generate(style, description);
         const bool isRepeated = std::u16string_view(style).ends_with(u"=2)");

@@ -182,7 +182,8 @@ void rfWarnOfDefinition(RFInstance& instance) {
         if (defined && rfIsHiddenByDesign(object) && !rfIsHiddenByDesign(*defined) &&
             instance.report->settings.label.width > 0 && instance.states.of<Warned>().ofTexts.insert(defined).second)
             warn(instance, *defined, u"It lies beyond the edge of its label, and is not shown.");
-        if (const std::u16string_view extent = isCopy ? u"" : missingExtent(object); !extent.empty())
+        const bool isInLetter = instance.presentation == RFPresentation::richText; // whose text shows it
+        if (const std::u16string_view extent = isCopy || isInLetter ? u"" : missingExtent(object); !extent.empty())
             warn(instance, object, u"Its " + std::u16string(extent) + u" is 0, so it is not shown.");
         if (lacksHeight(*object.band) && !rfIsHiddenByDesign(object) && !isCopy && !isPart)
             lost[object.band].push_back(&object);
