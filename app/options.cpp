@@ -80,8 +80,7 @@ void printHelp() {
 
   --style WORD     tabular, grid, form, label, tree, graph, crosstab or richtext
   --db TARGET      a SQLite file, an ODBC connection string, or @FILE with one
-  --service HOST   a web service that the report may call: "shop.example"
-  --settings FILE  a file whose settings the report may read
+  --service HOST, --settings FILE   which the report may call, and read
   --arg VALUE      an argument of the report's select, in order
   --filter EXPR    only rows for which this holds:   "amount > 100"
   --sort KEYS      in this order:                    "region a, amount d"
@@ -89,7 +88,7 @@ void printHelp() {
   --describe TEXT  print properties:                 "rowframe.units"
   --import FILE    add the rows of a .csv, .txt (tabs), .json, .xml or .dbf file
   --update         write changed rows back to the database; else it is only read
-  --keep WHOSE     "mine" or "theirs", where somebody else has changed a row, too
+  --keep WHOSE     "mine" or "theirs", where somebody else changed a row, too
   --show           in a window; files of -o are written when it has closed
   -o FILE          .pdf .html .xlsx .csv .json .kvr; see docs/files.md for more
   --no-headings    rows, written, printed or imported, have no line of names
