@@ -633,6 +633,8 @@ says("a cut text", 'subtitle: It is too small for ".*", which is cut', changed("
 says("a report without objects", "no object in any band", "rowframe guide/1-rows.srf --db sales.db -o rows.pdf")
 quietly("a footer that is left out on purpose", "rowframe sales.srf --db sales.db -o none.pdf --modify rowframe.footer.height=0")
 says("an object without height", "title: Its height is 0, so it is not shown", changed("", "--modify title.height=0"))
+says("a form that begins in the margins", "title: It begins in the margin of the page, and is cut",
+     changed("s/name=title band=header/name=title band=background/", "--modify 'title.x=-99 title.y=-99'"))
 says("a band without height", "page_number: Its band has no height", changed("/^footer/d"))
 says("a missing picture", "missing.png is missing",
      changed('$a bitmap(band=detail filename="missing.png" x="0" y="0" width="99" height="99")'))

@@ -96,6 +96,7 @@ void RFPrintJob::printAll() {
     catchUpWithChanges();
     const std::vector<Page> pages = findPages();
     rfWarnOfSheetsAcross(m_instance);
+    rfWarnOfMargins(m_instance);
     m_sheets.warnOfCutColumns();
     rfWarnOfCutLabels(m_instance);
     printCopies(pages);

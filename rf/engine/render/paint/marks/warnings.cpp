@@ -227,6 +227,19 @@ void rfWarnOfSheetsAcross(RFInstance& instance) {
                  u" sheets across.");
 }
 
+void rfWarnOfMargins(RFInstance& instance) {
+    instance.report->forEachObject([&](const RFGob& object) {
+        const RFBandKind band = object.band->kind;
+        const auto* const box = dynamic_cast<const RFBoxGob*>(&object);
+        if (box && (band == RFBandKind::background || band == RFBandKind::foreground) && !rfIsHiddenByDesign(object) &&
+            (rfDesignedValue(box->x) < 0 || rfDesignedValue(box->y) < 0) &&
+            instance.states.of<Warned>().ofTexts.insert(&object).second)
+            warn(instance, object,
+                 u"It begins in the margin of the page, and is cut there. With print.margin.left=0 and "
+                 u"print.margin.top=0 it is whole.");
+    });
+}
+
 void rfWarnOfCutColumns(RFInstance& instance, int32_t width) {
     const RFGob* furthest = nullptr;
     instance.report->forEachObject([&](const RFGob& object) {

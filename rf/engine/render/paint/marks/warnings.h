@@ -31,6 +31,8 @@ void rfWarnOfDefinition(RFInstance&);
 // Before a report is printed that is wider than one sheet, unless its definition shows the number of sheets across.
 void rfWarnOfSheetsAcross(RFInstance&);
 bool rfIsWiderThanMeant(RFInstance&);
+// Before pages are printed, for what begins in their margins: a form for the whole sheet needs margins of 0.
+void rfWarnOfMargins(RFInstance&);
 // The same where rows stand side by side in columns of the page, each so many pixels wide.
 void rfWarnOfCutColumns(RFInstance&, int32_t width);
 // The same for labels, which do not go on over other sheets.
