@@ -106,6 +106,16 @@ def shortest(single):
     return next((number for number in numbers if c.c_float(number).value == single), single)
 
 
+FIRST_COMPUTED, DECIMAL = 1001, 10  # numbers of columns, and a type of theirs
+
+
+def exact(value):
+    """Numbers that the engine has worked out, with the digits that it stands for."""
+    if isinstance(value, list):
+        return [exact(each) for each in value]
+    return decimal.Decimal("%.15g" % value) if isinstance(value, float) else value
+
+
 def keeping(record, *what):
     """The record, with what it points to."""
     record.kept = what
@@ -587,19 +597,19 @@ class Storage:
 class Path:
     """Names so far. An index, `.value` or an assignment ends the path; `(index)` takes one and goes on."""
 
-    def __init__(self, storage, name=None):
-        vars(self).update(_storage=storage, _name=name)
+    def __init__(self, storage, name=None, give=lambda value: value):
+        vars(self).update(_storage=storage, _name=name, _give=give)
 
     def _next(self):
         return self._storage.step(self._name, (), False) if self._name else self._storage
 
     def _read(self, indexes):
         result = self._storage.step(self._name, indexes, True)
-        return Path(result) if isinstance(result, Storage) else result
+        return Path(result) if isinstance(result, Storage) else self._give(result)
 
     def __getattr__(self, name):
         if name != "value" or not self._name:
-            return Path(self._next(), name)
+            return Path(self._next(), name, self._give)
         value = self._read(())
         is_quoted = isinstance(value, str) and value.startswith('"')  # where it could be mistaken for no answer
         return re.sub(r'~(")', r"\1", value[1:-1]) if is_quoted else value
@@ -628,7 +638,17 @@ class Report(Path):
         for interface in self._library.methods, self._library.tools:
             if name in interface.slots and [each.type for each in interface.slots[name].parameters[1:2]] == ["RFInstance*"]:
                 return lambda *arguments: interface.slots[name](interface, self, *arguments)
-        return super().__getattr__(name)
+        return Path(self._next(), name, exact if self._is_beside_amounts(name) else self._give)
+
+    def _is_beside_amounts(self, name):
+        """Whether it is a computed field, and columns of the table come as Decimal: people add up both."""
+        rf, window = self._library, self.GetWindow()
+        if rf.rfGetColumnNumber(window, name) < FIRST_COMPUTED:
+            return False
+        for column in range(1, FIRST_COMPUTED):
+            kind = rf.rfGetItemType(window, column)
+            if kind < 0 or kind == DECIMAL:
+                return kind == DECIMAL
 
     def __enter__(self):
         return self

@@ -120,6 +120,12 @@ class Slots(WithSales):
         with rf.open(SALES.replace("id * 2", "sum(amunt for all)")) as report:
             self.assertRaisesRegex(rowframe.Error, 'twice, line [0-9]+: .*did you mean "amount"', rf.pdf, report)
 
+    def test_computed_amounts_add_up_with_those_of_the_table(self):
+        with rf.open(SALES.replace("id * 2", "amount * 0.19")) as report:
+            self.assertEqual(str(report.amount[1] + report.twice[1]), "1428.595")
+        with rf.open(SALES.replace("decimal(2)", "number").replace("id * 2", "amount * 2")) as report:
+            self.assertEqual(repr(report.twice[1]), "2401.0")
+
     def test_a_login_can_be_read(self):
         with rf.open(SALES) as report:
             rf.rfSetDBserver(report.GetWindow(), "office")
@@ -481,7 +487,7 @@ class Hosts(unittest.TestCase):
         def due(day: datetime.date, days: int) -> str:
             return f"until {day + datetime.timedelta(days)}"
         with rf.open(SALES.replace("id * 2", "gross(amount) + gross(1)"), rf.functions(gross, due)) as report:
-            self.assertEqual(report.twice.Primary.value, [2403, 16, 2.2])
+            self.assertEqual(report.twice.Primary.value, [2403, 16, Decimal("2.2")])
             self.assertEqual(report.Describe("evaluate(\"due(day, 2) + due(2026-12-31, 1)\", 1)"), "until 2024-02-02until 2027-01-01")
 
     def test_shared_rows_stay_while_a_page_is_made_of_them(self):
