@@ -4,6 +4,7 @@ import subprocess
 import unittest
 
 from browser import *
+import flask
 from werkzeug.serving import make_server
 
 subprocess.run([sys.executable, SOURCES / "examples/make_sales.py", FOLDER / "out/sales.db"], check=True)
@@ -68,6 +69,97 @@ class FlaskPage(BrowserTest):
             connection = http.client.HTTPConnection(self.host)
             connection.request(method, address, "", headers)
             self.assertEqual(connection.getresponse().status, status, address)
+
+
+ICON = "<!doctype html><link rel=icon href=data:,>"
+
+
+class PagesOfOnesOwn(BrowserTest):
+    """A page for a new record, and a list, as a host makes them with the calls of the manual. One sends whoever has saved
+    elsewhere, one to the page itself, and one answers with a page."""
+
+    def start(self, led_to):
+        self.file = tempfile.mktemp(dir=FOLDER)
+        self.database = sqlite3.connect(self.file, isolation_level=None)
+        self.addCleanup(self.database.close)
+        self.database.execute("create table t(id integer primary key, device text, price int)")
+        app = flask.Flask(__name__)
+
+        def page(address, select, style, is_new):
+            with rf.select(select, self.file, style=style) as report:
+                report.rowframe.htmlrf = "yes"
+                report.rowframe.htmlgen.selflink = address
+                if flask.request.method == "POST":
+                    answer = report.SetHTMLAction(flask.request.form["htmlrf_action"], flask.request.form["htmlrf_context"])
+                    if answer >= 0 and led_to:
+                        return flask.redirect(led_to, 303)
+                elif is_new:
+                    report.InsertRow(0)
+                return ICON + report.Describe("rowframe.data.html") + "<button onclick=htmlrf.Update()>Save</button><a href=/>Home</a>" + rf.rfGetFailure()
+
+        app.add_url_rule("/", "home", lambda: ICON + "<a href=/new>New</a> <a href=/list>List</a>")
+        app.add_url_rule("/new", "new", lambda: page("/new", "select * from t where id = 0", "form", True), methods=["GET", "POST"])
+        app.add_url_rule("/list", "list", lambda: page("/list", "select * from t order by id", "tabular", False), methods=["GET", "POST"])
+        server = make_server("127.0.0.1", 0, app, threaded=True)
+        threading.Thread(target=server.serve_forever, daemon=True).start()
+        self.addCleanup(server.shutdown)
+        chromium.get("http://127.0.0.1:%d/" % server.server_port)
+
+    def go(self, act):
+        """To the next page. One that is outdated loads itself anew."""
+        chromium.execute_script("window.isOld = true")
+        act()
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: self.js(
+            "return !window.isOld && document.readyState == 'complete' && (!window.RF_Page || !RF_Page.isReloading && !RF_Page.posting)"))
+
+    def save(self, **texts):
+        for name, text in texts.items():
+            self.type(name, text)
+        self.go(chromium.find_element(By.XPATH, "//button[.='Save']").click)
+
+    def rows(self):
+        return self.select("select device, price from t order by id")
+
+    def test_each_record_is_saved_once(self):
+        for led_to in "/", "/new", None:
+            with self.subTest(led_to):
+                self.start(led_to)
+                self.go(chromium.find_element(By.LINK_TEXT, "New").click)
+                self.save(device_0="Lamp", price_0="10")
+                self.go(chromium.refresh)
+                self.go(lambda: chromium.get(urllib.parse.urljoin(chromium.current_url, "/new")))
+                self.assertEqual((self.value("device_0"), self.value("price_0"), offer()), ("", "", None))
+                self.save(device_0="Radio")
+                self.go(chromium.back)
+                if chromium.current_url.endswith("/new"):
+                    self.assertEqual(offer(), None)
+                self.assertEqual(self.rows(), [("Lamp", 10), ("Radio", None)])
+
+    def test_who_goes_back_corrects_his_own_row(self):
+        for led_to in "/", "/list", None:
+            with self.subTest(led_to):
+                self.start(led_to)
+                self.database.execute("insert into t values (1, 'Lamp', 10)")
+                self.go(chromium.find_element(By.LINK_TEXT, "List").click)
+                self.save(price_0="12")
+                self.go(chromium.back)
+                if not chromium.current_url.endswith("/list"):
+                    self.go(chromium.forward)
+                self.assertEqual((self.value("price_0"), offer()), ("12", None))
+                self.save(price_0="13")
+                self.assertEqual(self.rows(), [("Lamp", 13)])
+
+    def test_a_link_brings_what_was_typed_and_never_sent(self):
+        self.start("/")
+        for answer, saved in ("Put it back", [("Lamp", None)]), ("Forget it", [("Lamp", None), ("Radio", None)]):
+            self.go(chromium.find_element(By.LINK_TEXT, "New").click)
+            self.type("device_0", "Lamp")
+            self.go(chromium.find_element(By.LINK_TEXT, "Home").click)
+            self.go(chromium.find_element(By.LINK_TEXT, "New").click)
+            self.assertEqual((self.value("device_0"), offer()), ("", "You typed this here before: Device Lamp. "))
+            offer(answer)
+            self.save(**({"device_0": "Radio"} if answer == "Forget it" else {}))
+            self.assertEqual(self.rows(), saved)
 
 
 if __name__ == "__main__":
