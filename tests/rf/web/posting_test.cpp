@@ -18,6 +18,7 @@ const std::string kEdited = std::string(kPeople) + R"x(
     button(band=header text="Save" action="13" x="200" y="0" width="50" height="18"))x";
 
 TEST(PostedChanges, DoOnlyWhatThePageAllowed) {
+    constexpr char kLocked[] = "name.protect='0~tif(id = 2, 1, 0)' pay.protect='0~tif(id = 2, 1, 0)'";
     const struct {
         const char *action, *changes;
         int result;
@@ -38,6 +39,10 @@ TEST(PostedChanges, DoOnlyWhatThePageAllowed) {
         {"", "(ModifyRow 0 ((1 0 '1')) ((2 0 'x')))", -5, kUnchanged,
          "name.editmask.mask='!!!' name.editmask.readonly=yes"},
         {"DeleteRow", "(Row 0)", -5, kUnchanged, "rowframe.readonly=yes"},
+        {"DeleteRow", "(Row 1 (((1 0 '2'))))", -5, kUnchanged, kLocked},
+        {"", "(DeleteRow ((1 0 '2')))", -5, kUnchanged, kLocked},
+        {"", "(ModifyRow 1 ((1 0 '2')) ((2 0 'x')))", -5, kUnchanged, kLocked},
+        {"DeleteRow", "(Row 2 (((1 0 '3'))))", 1, "1,Ann,10,1|2,shut,20,1", kLocked},
         {"", "(ModifyRow 0 ((1 0 '1')) ((3 0 'many')))", -5},
         {"", "(ModifyRow 0 ((1 0 '1')) ((3 0 '1.7')))", -5},
         {"", "(ModifyRow 0 ((1 0 '1.7')) ((3 0 '1')))", -5},

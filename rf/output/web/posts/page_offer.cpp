@@ -174,8 +174,27 @@ bool RFPageOffer::hasFields() const {
 bool RFPageOffer::hasButton(RFWebKeyword action, int row) const {
     if (!changesRows(action))
         return true;
+    if (action == RFWebKeyword::deleteRow && isLocked(row))
+        return false;
     return letsEdit() &&
            (m_args.clientScriptable || (action == RFWebKeyword::update && hasFields()) || hasButtonIn(action, row));
+}
+
+bool RFPageOffer::isLocked(int row) const {
+    if (m_args.clientScriptable || !m_instance.columns->primary.isRow(row))
+        return false;
+    bool isShut = false, isOpen = false;
+    m_instance.report->forEachObject([&](const RFGob& object) {
+        if (object.kind != RFObjectKind::column || object.band->kind != RFBandKind::detail || !rfIsTabStop(object))
+            return;
+        const auto& field = static_cast<const RFColumnGob&>(object);
+        const bool isOfRow = field.protect && !field.protect->isConstant(); // else no row has it
+        if (isOfRow && rfObjectRefusesFocus(m_instance, field, row))
+            isShut = true;
+        else
+            isOpen |= mayLetType(field.column);
+    });
+    return isShut && !isOpen;
 }
 
 int RFPageOffer::roomForNewRows() const {

@@ -26,6 +26,8 @@ public:
     // that only change what is shown need no button, nor does saving what was typed into fields: a host may have its
     // own.
     bool hasButton(RFWebKeyword action, int row = -1) const;
+    // It stays as it is, since `protect` shuts all of its fields.
+    bool isLocked(int row) const;
     // How many new rows may still come before some are saved: each makes the next page longer.
     int roomForNewRows() const;
 

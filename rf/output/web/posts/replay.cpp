@@ -79,7 +79,9 @@ public:
         if (std::exchange(m_isSealed, false))
             m_changed.clear();
         const int row = m_instance.isQueryMode ? kNone : rowOfAction();
-        if (!m_offer.hasButton(action, row)) {
+        if (action == RFWebKeyword::deleteRow && m_offer.isLocked(row)) {
+            note({action, row}, kLocked);
+        } else if (!m_offer.hasButton(action, row)) {
             ShrLog(ShrLogSeverity::warning, u"A post was refused: the report shows no button for what it wants. If the "
                                             u"page has buttons of its own, set htmlgen.clientScriptable.");
             note({action}, kRefused);
@@ -172,6 +174,8 @@ private:
         const auto& [change, result, why] = refusal;
         const bool isDelete = change.kind == RFWebKeyword::deleteRow;
         const std::u16string typed = typedWords(change);
+        if (result == kLocked && isDelete)
+            return nameOf(change) + u" is locked, and cannot be deleted.";
         if (result == kRefused && isDelete && !change.keys.empty())
             return nameOf(change) + u" cannot be deleted any more.";
         if ((result == kRefused || result == kLocked) && typed.empty())
