@@ -52,28 +52,25 @@ PICTURE_TYPES = {".png": "image/png", ".gif": "image/gif", ".jpg": "image/jpeg",
 # page stands, until a click takes it away.
 FRAME = """<!doctype html><html lang=en><meta charset=utf-8><meta name=viewport content="width=device-width,initial-scale=1,minimum-scale=1"><title>%s %s</title>
 <style>
-html { scroll-padding: 8px 8px 128px }
-@media (min-width: 601px) {
-    body { min-width: max-content } /* so that what is said stays in view across a wide report, too */
-    main { width: fit-content; margin: auto }
-}
-[role=alert] { position: sticky; bottom: 72px; left: 0; z-index: 9; width: fit-content; max-width: min(640px, 100vw - 56px); max-height: 40vh;
-    overflow: auto; margin: 8px 0; padding: 12px 16px; background: #fff7e0; border-left: 4px solid #b56a00; border-radius: 4px; box-shadow: 0 2px 12px #0003;
-    font: 16px/1.4 sans-serif; white-space: pre-line; cursor: pointer }
+html, body { height: 100%%; margin: 0 } /* the report scrolls above what is said and the button, which cover nothing */
+body { height: 100dvh; display: flex; flex-direction: column }
+.page { flex: 1; overflow: auto; padding: 8px; outline: 0 }
+@media (min-width: 601px) { main { width: fit-content; margin: auto } }
+[role=alert] { align-self: center; box-sizing: border-box; max-width: min(640px, 100vw - 16px); max-height: 40vh; overflow: auto; margin: 8px; padding: 12px 16px;
+    background: #fff7e0; border-left: 4px solid #b56a00; border-radius: 4px; font: 16px/1.4 sans-serif; white-space: pre-line; cursor: pointer }
 [role=alert].done { background: #e6f4ea; border-color: #1e7d3c }
 [role=alert]:empty { display: none }
-.foot { position: fixed; inset: auto 0 0; padding: 10px 24px; text-align: center; background: #fff; border-top: 1px solid #ccc } /* it hides no half of a row */
+.foot:not([hidden]) { padding: 10px 24px; text-align: center; border-top: 1px solid #ccc }
 .asked { margin: 8px 16px; font: 16px sans-serif } .asked * { font: inherit; margin: 8px 8px 0 0 } .asked label { display: inline-block }
 .none { margin-left: 12px; color: #666; font: 14px sans-serif }
 .save { padding: 8px 24px; font: 16px sans-serif; color: #fff; background: #0067c0; border: 0; border-radius: 4px; cursor: pointer }
-body:has(.away) { display: flex; flex-direction: column; align-items: start; gap: 16px; max-width: 640px; margin: 12vh auto; padding: 0 16px; font-family: sans-serif }
-body:has(.away) main { display: contents } .away { order: 1 }
+body:has(.away) { height: auto; align-items: start; gap: 16px; max-width: 640px; margin: 12vh auto; padding: 0 16px; font-family: sans-serif }
+body:has(.away) :is(.page, main) { display: contents } .away { order: 1 }
 h1 { margin: 24px 16px 8px; font: bold 28px/1.2 sans-serif } body:has(.away) h1 { margin: 0 }
 @media (max-width: 600px) { h1 { margin: 16px 10px 8px } .foot { padding: 10px } .save { width: 100%% } }
 .foot:not([hidden]) ~ [role=status] { bottom: 76px !important }
-@media (max-height: 400px) { .foot { position: static } } /* it would take half of the rows */
-@media print { main > h1, [role=alert], .foot, .asked { display: none } }
-</style><main>%s</main><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><script>
+@media print { main > h1, [role=alert], .foot, .asked { display: none } html, body { display: block; height: auto } .page { overflow: visible } }
+</style><div class=page tabindex=-1><main>%s</main></div><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><script>
 const bands = document.querySelector("main .rfbands"), larger = 1.2; // than on paper, where there is room
 if (bands && innerWidth > 600 && bands.offsetWidth * larger + 48 < innerWidth)
     bands.style.zoom = larger;
@@ -103,8 +100,6 @@ if (document.querySelector("[gobname]:is(input, textarea, select):not([readonly]
     document.body.append(foot);
     if (own) // on a long page it is far away
         new IntersectionObserver(seen => foot.hidden = seen.at(-1).isIntersecting).observe(own);
-    if (!own || document.documentElement.scrollHeight > innerHeight)
-        document.body.style.paddingBottom = "72px"; // for the last row
 }
 const done = /^(Saved|There was nothing to save)\\. */;
 document.querySelector("[role=alert]").classList.toggle("done", done.test(document.querySelector("[role=alert]").textContent));
@@ -119,21 +114,9 @@ for (const type of ["input", "change", "click", "keyup"]) // "Saved." is not sai
 const others = new BroadcastChannel(location.pathname);
 others.onmessage = event => event.data == "Who is here?" ? others.postMessage("I am.") : location.replace("." + location.search); // each tab has its own report
 others.postMessage("Who is here?");
-addEventListener("pageshow", () => { // what is said stands where there is room, and never over a button
-    const said = document.querySelector("[role=alert]"), boxes = of => [...document.querySelectorAll(of)].map(each => each.getBoundingClientRect());
-    const report = boxes("main [gobname]"), left = Math.max(0, Math.min(...report.map(each => each.left))), right = Math.max(...report.map(each => each.right));
-    [[left, "[gobname], button"], [right, "[gobname], button"], [left, "[rfaction], button"]].some(([start, others]) => {
-        if (start == right && right + said.offsetWidth + 48 > innerWidth)
-            return false;
-        said.style.marginLeft = start + "px";
-        const taken = boxes(others);
-        for (let bottom = parseInt(document.body.style.paddingBottom) || 16; bottom < innerHeight - 80; bottom += 8) {
-            said.style.bottom = bottom + "px";
-            const box = said.getBoundingClientRect();
-            if (!taken.some(each => each.left < box.right && box.left < each.right && each.top < box.bottom && box.top < each.bottom))
-                return true;
-        }
-    });
+addEventListener("pageshow", () => {
+    if (document.activeElement == document.body)
+        document.querySelector(".page").focus({preventScroll: true}); // so that the keys scroll it
     if (document.querySelector(".rfrows") && !document.querySelector('.rfrows [bandid="0"]'))
         document.querySelector("main").append(Object.assign(document.createElement("p"), {className: "none", textContent: "There are no rows."}));
 });</script>"""

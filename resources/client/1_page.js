@@ -27,6 +27,11 @@ $N.messages = {required: $A, invalid: $B, noCriterion: $D};
 $N.missingColumn = $C;
 #es
 
+// [row, reason]
+#s RefusedRows
+$N.refusals = [$A];
+#es
+
 #s RowFocusIndicator
 $N.indicator = {x: $0, y: $1, isFrame: $5};
 #es

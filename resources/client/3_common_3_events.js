@@ -26,7 +26,7 @@ var RF_Page = window.RF_Page || {
             style.textContent = "input[gobname]{text-overflow:ellipsis}@media print{.rfkept{display:none}}" +
                 ".rfkept{box-sizing:border-box;width:fit-content;max-width:min(640px,100%);margin:8px 0;padding:10px 16px;overflow-wrap:anywhere;" +
                 "background:$#fff7e0;color:$#222;border-left:4px solid $#b56a00;border-radius:4px;font:16px/1.5 sans-serif}" +
-                ".rfkept button{font:inherit;margin:4px 8px 0 0;padding:4px 12px;color:$#222;background:$#fff;border:1px solid $#888;border-radius:4px;cursor:pointer}";
+                ".rfrefused{flex:0 0 100%;white-space:pre-line;cursor:pointer;font-size:14px;padding:6px 12px}.rfkept button{font:inherit;margin:4px 8px 0 0;padding:4px 12px;color:$#222;background:$#fff;border:1px solid $#888;border-radius:4px;cursor:pointer}";
         }
         this.reports.set(rf.name, rf);
     },

@@ -227,10 +227,14 @@ Object.assign(RF_Page, {
         this.keepTyped(all.filter(each => !(isAsItWas && each.visit == this.visit) && this.staysKept(each, reports, isAnswered && each.visit == place.visit ? sender : null)));
         for (var field of way == "back_forward" || way == "reload" ? document.querySelectorAll("[rf][rowno][gobname]") : [])
             this.showHeld(field);
+        reports.forEach(rf => rf.tellRefusals());
         // Behind a redirect, too, but not when somebody goes on from there.
         var isNext = isAnswered || (isSaved && performance.getEntriesByType("navigation")[0].redirectCount > 0);
         if (isNext && Date.now() - place.at < 60000)
             this.standAt(place, sender);
+        var refused = document.querySelector(".rfrefused");
+        if (refused)
+            refused.scrollIntoView({block: "nearest"});
         for (var rf of reports)
             if (rf.typed) // is judged once somebody leaves the field, and until then no other takes anything
                 rf.typed.focus({preventScroll: true});

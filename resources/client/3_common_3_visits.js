@@ -11,7 +11,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var focus = document.activeElement || document.body, isTyping = this.typesOn();
         var focused = focus.getAttribute("rf") == this.name ? RF_Page.rowOf(focus) : -1;
         var row = focused >= 0 ? focused : this.isChosen ? this.currentRow : -1;
-        return Object.assign({at: Date.now(), x: scrollX, y: scrollY, rf: this.name, post: this.posts[0], action, rowCount: this.rowCount, answers: this.page, isQuery: this.bQueryMode, isNewRow: /^(Insert|Append)Row/.test(action) && !isTyping,
+        var {scrollLeft, scrollTop} = RF_Page.scroller(this);
+        return Object.assign({at: Date.now(), x: scrollLeft, y: scrollTop, rf: this.name, post: this.posts[0], action, rowCount: this.rowCount, answers: this.page, isQuery: this.bQueryMode, isNewRow: /^(Insert|Append)Row/.test(action) && !isTyping,
             field: focus.name, object: focus.getAttribute("gobname"), isInRow: focused >= 0, isTyping, row, key: this.rows[row] ? this.rows[row][0].key : ""},
             this.away && this.away.place);
     },
@@ -41,6 +42,32 @@ Object.assign(HTRF_RowframeClass.prototype, {
                 return fields.find(each => each.name == fields[0].name && each.checked) || fields[0];
         }
         return null;
+    },
+    // Why a row was not saved stands beside it: at its right where each object has its place and there is room, else below.
+    tellRefusals() {
+        for (var [row, why] of this.refusals || []) {
+            var band = this.bandOf(row), look = band && getComputedStyle(band), note = document.createElement("div");
+            if (!band)
+                continue;
+            Object.assign(note, {className: "rfkept rfrefused", textContent: why, id: this.name + "_refused_" + row, onclick: event => event.currentTarget.remove()});
+            if (look.display == "table-row") {
+                var line = document.createElement("tr"), cell = line.appendChild(document.createElement("td"));
+                cell.colSpan = 99;
+                cell.append(note);
+                band.after(line);
+            } else if (look.position == "absolute") { // and cuts off what is larger
+                band.offsetParent.append(note);
+                var {offsetLeft: left, offsetTop: top, offsetWidth, offsetHeight: height} = band, box = band.getBoundingClientRect();
+                var end = Math.max(...Array.from(band.querySelectorAll("[gobname]"), each => each.getBoundingClientRect().right)), width = (end - box.left) * offsetWidth / box.width; // the page may be zoomed
+                Object.assign(note.style, {position: "absolute", width: "max-content", maxWidth: "320px", margin: "0", zIndex: 9, left: left + width + 12 + "px", top: top + "px"});
+                if (note.getBoundingClientRect().right > document.documentElement.clientWidth)
+                    Object.assign(note.style, {left: left + "px", top: top + height + "px"});
+            } else {
+                band.append(note);
+            }
+            for (var field of document.querySelectorAll('[rf="' + this.name + '"][rowno="' + row + '"][aria-invalid]'))
+                field.setAttribute("aria-describedby", note.id);
+        }
     },
     // Whether it was saved is for the host to say.
     tellDone(place, row) {
@@ -87,8 +114,8 @@ Object.assign(RF_Page, {
             return;
         this.searchNote = document.createElement("div");
         this.searchNote.textContent = rf.wordsOfSearch();
-        this.searchNote.style = this.noteStyle + (innerWidth > 600 ? "right:24px" : "position:static; margin:0 0 8px");
-        innerWidth > 600 ? document.body.append(this.searchNote) : document.body.prepend(this.searchNote);
+        this.searchNote.style = this.noteStyle + "position:static; margin:0 0 8px";
+        document.body.prepend(this.searchNote);
         document.title = rf.wordsOfSearch() + " " + document.title;
         addEventListener("beforeprint", () => this.searchNote.hidden = true);
         addEventListener("afterprint", () => this.searchNote.hidden = false);
@@ -100,16 +127,23 @@ Object.assign(RF_Page, {
         if (gob && gob.column && rf.rows[row] && field != rf.typed && isOther)
             rf.showValue(field, gob, rf.rows[row][gob.column], rf.contextOf(row));
     },
+    // The window, or a part of the page that scrolls the report.
+    scroller(rf) {
+        var box = document.getElementById(rf.name + "_rowframe") || rf.dataForm;
+        while (box && !/auto|scroll/.test(getComputedStyle(box).overflowY))
+            box = box.parentElement;
+        return box || document.scrollingElement || document.documentElement;
+    },
     standAt(place, rf) {
-        scrollTo(place.x, place.y);
+        this.scroller(rf).scrollTo(place.x, place.y);
         if (rf.away)
             return;
-        var row = rf.rowAt(place), field = rf.fieldAt(place, row), band = rf.bandOf(row), box = band && band.getBoundingClientRect();
+        var row = rf.rowAt(place), field = rf.fieldAt(place, row), band = rf.bandOf(row);
         if (field)
             field.focus({preventScroll: true});
         if (this.rowOf(field) >= 0) // a phone may show a part of the window
             field.scrollIntoView({block: "nearest", inline: "nearest"});
-        else if (box && (box.top < 0 || box.bottom > innerHeight))
+        else if (band)
             band.scrollIntoView({block: "nearest"});
         rf.isChosen = rf.isChosen || (row >= 0 && /^(Update|Retrieve|Sort)$$/.test(place.action));
         rf.tellDone(place, row);

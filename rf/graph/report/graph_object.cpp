@@ -4,6 +4,7 @@
 #include "rf/engine/definition/doubts.h"
 #include "rf/engine/definition/mistakes.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/expr/web_paging.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/paint/marks/warnings.h"
@@ -207,7 +208,9 @@ void RFGraphGob::build(RFInstance& instance, int row, CVSize size, bool reuses) 
         chart.drop();
         const auto made = std::make_shared<BGRGRAPH>(
             BGRHome{.extensions = &instance.extensions, .host = instance.host, .instance = &instance}, size);
-        made->palette = BGRPalette(rfNestedOwner(instance).states.of<RFDocumentColors>().areCalm);
+        RFInstance& owner = rfNestedOwner(instance);
+        const bool isOnWebPage = RFWebPaging::of(owner) != nullptr; // which looks the same, whoever makes it
+        made->palette = BGRPalette(isOnWebPage || owner.states.of<RFDocumentColors>().areCalm);
         made->ApplyDefaults();
         chart.handle = zivRegisterGraph(made);
     }

@@ -175,7 +175,11 @@ const std::unordered_map<const RFGob*, RFNarrowPlace>& RFHTMLAbsPositionRenderer
     if (isNew && isNarrowed && (isLabel || (m_table && m_table->isTable()) || !hasPairs())) {
         if (!m_narrowLines)
             m_narrowLines.emplace(m_instance);
-        places->second = m_narrowLines->placesOf(orderOf(band));
+        std::vector<const RFGob*> objects; // without headings, which a telephone has elsewhere
+        std::ranges::copy_if(orderOf(band), std::back_inserter(objects), [&](const RFGob* object) {
+            return !(band.kind == RFBandKind::header && m_table && m_table->isTable() && m_table->isHeading(*object));
+        });
+        places->second = m_narrowLines->placesOf(objects);
     }
     return places->second;
 }
@@ -217,19 +221,22 @@ void RFHTMLAbsPositionRenderer::writeLine(const RFBand& band, const RFWebStyle& 
     m_writer->writeElement(u"TR", lineTag(band, row));
     const std::u16string_view end = isHeading ? u"</TH>" : u"</TD>";
     std::vector<const RFGob*> waiting;
-    int column = 0;
+    int column = 0, written = 0;
     bool isOpen = false;
     for (const RFGob* object : objects) {
         const std::optional<RFReadTable::Cells> cells = m_table->cellsOf(*object);
         if (rfIsRead(*object) && m_items.isVisible(*object) && (!isOpen || !cells || cells->first >= column)) {
             m_out << (isOpen ? end : u"");
-            for (; cells && column < cells->first; ++column)
+            for (; cells && column < cells->first; ++column, ++written)
                 m_out << u"<TD></TD>";
             const int span = cells ? cells->end - cells->first : 1;
             m_out << (isHeading ? u"<TH SCOPE=col" : u"<TD");
             if (span > 1)
                 m_out << u" COLSPAN=" << span;
+            else if (!isHeading && cells && column > written) // a telephone shows the heading of its column
+                m_out << u" DATA-COLUMN=" << column + 1;
             m_out << u'>';
+            ++written;
             if (isHeading && cells)
                 nameColumn(size_t(column), *object);
             column += span;

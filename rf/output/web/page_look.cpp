@@ -156,12 +156,17 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     rule({line, u">td:has([type=checkbox],[type=radio])"}, u"align-items:center");
     rule({line, u">td,", line, u">td>*"}, u"min-width:0;font-size:9pt!important;line-height:1.2!important");
     rule({line, u">td:before"}, u"flex:0 0 34%;font:9pt Arial,sans-serif;color:" + colorText(CVLook::kPaleText));
-    // A total tells what it is of in its first cell. Where a cell spans several columns, the others have no headings.
-    const std::u16string all = line + u":not([data-total],:has([colspan]))>td",
-                         further = line + u"[data-total]:not(:has([colspan]))>td:has(*)~td";
-    for (size_t column = 0; column < page.headings.size(); ++column)
-        rule({u":is(", all, u",", further, u"):nth-child(", ShrIntegerText(int(column + 1)), u"):before"},
+    // A total tells what it is of in its first cell, as does one that spans several columns. Those behind it say in
+    // which column they stand.
+    constexpr std::u16string_view kPlain = u":not([colspan],[data-column])";
+    const std::u16string all = rfJoined(line, u":not([data-total])>td", kPlain),
+                         further = rfJoined(line, u"[data-total]>td:has(*)~td", kPlain);
+    for (size_t column = 0; column < page.headings.size(); ++column) {
+        const std::u16string number = ShrIntegerText(int(column + 1));
+        rule({u":is(", all, u",", further, u"):nth-child(", number, u"):before,", line, u">td[data-column=\"", number,
+              u"\"]:before"},
              rfJoined(u"content:\"", cssText(page.headings[column]), u'"'));
+    }
     // Headings by which people sort stay, as buttons.
     rule({owner, u" thead:not(:has([role=button]))"}, u"display:none!important");
     rule({owner, u" thead tr"}, u"position:relative!important;top:auto!important;height:auto!important;display:flex;"

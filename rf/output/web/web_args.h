@@ -22,6 +22,13 @@ struct RFWebGenState {
     static void noteSaved(int32_t generation);
     bool isItemRefused = false; // the current one, for which the last update was refused
 
+    // What the last post could not do, to be told beside its row.
+    struct Refusal {
+        int32_t row = 0; // its id
+        std::u16string why;
+    };
+    std::vector<Refusal> refusals;
+
     // Rows that the last page knew, and this one has by another number or key: the one that somebody works on, and new
     // ones.
     struct Found {

@@ -505,8 +505,8 @@ TEST(PostedActions, TellVisitorsNothingOfTheServer) {
         return ShrToUtf8(rfGetFailure());
     };
     EXPECT_EQ(reasonFor("(2 0 'Bob')"), "\"1 Bob\": Another record has the same name. Nothing was saved.");
-    EXPECT_EQ(reasonFor("(3 0 '99')"), "\"1 Ann\": A rule of the database does not allow that. Nothing was saved.");
-    EXPECT_EQ(reasonFor("(3 1 )"), "\"1 Ann\": \"pay\" must not be empty. Nothing was saved.");
+    EXPECT_EQ(reasonFor("(3 0 '99')"), "\"1 Ann\": pay breaks a rule of the database. Nothing was saved.");
+    EXPECT_EQ(reasonFor("(3 1 )"), "\"1 Ann\": pay must not be empty. Nothing was saved.");
     EXPECT_EQ(reasonFor("(2 0 'Zoe')"), "\"1 Zoe\": No Zoe, please. Nothing was saved.");
     ASSERT_EQ(report.Retrieve(), 2);
     database.run(u"drop table people");

@@ -145,7 +145,35 @@ std::u16string tooLarge(const RFInstance& instance, const RFUpdateError& error) 
                    : u" is too long: it has room for " + ShrIntegerText(*letters) + u" letters.");
 }
 
+// A value that an enumeration or a type of the database does not know. PostgreSQL quotes it, MariaDB names the column.
+std::u16string notTaken(const RFInstance& instance, const RFUpdateError& error) {
+    const RFDataBuffer* const rows = instance.columns->buffer(error.buffer);
+    if (error.kind != ShrFailureKind::rule || error.rule != ShrDbRule::any || !rows || !rows->isRowNumber(error.row))
+        return {};
+    const std::u16string_view first = quoted(error.text, Which::first), last = quoted(error.text, Which::last);
+    std::vector<std::u16string> found;
+    for (int number = 1; number < instance.columns->count(); ++number) {
+        const RFColumnDef& column = instance.columns->columns[size_t(number)];
+        const std::u16string value = rows->item(error.row - 1, number).asText();
+        const std::u16string_view stored = column.databaseName, name = stored.substr(stored.rfind(u'.') + 1);
+        if (!value.empty() && (value == last || name == first || name == last))
+            found.push_back(rfColumnTitle(instance, column) + u" cannot be \"" + value + u"\".");
+    }
+    return found.size() == 1 ? found[0] : std::u16string();
+}
+
+// What a rule's name, or the rule itself, says about columns. MariaDB names the table behind it, and PostgreSQL before.
+std::u16string_view checkIn(std::u16string_view message) {
+    return quoted(message, message.find(u'`') != message.npos ? Which::first : Which::last);
+}
+
 } // namespace
+
+std::u16string rfReasonForStrangers(const RFInstance& instance, const RFUpdateError& error) {
+    const std::u16string fields =
+        error.rule == ShrDbRule::check ? fieldsIn(instance, checkIn(error.text), Named::rule) : std::u16string();
+    return fields.empty() ? fields : fields + u" breaks a rule of the database.";
+}
 
 std::u16string rfPlainReason(const RFInstance& instance, const RFUpdateError& error, CVTransaction* transaction) {
     if (error.kind == ShrFailureKind::conflict)
@@ -172,15 +200,16 @@ std::u16string rfPlainReason(const RFInstance& instance, const RFUpdateError& er
         const std::u16string fields = fieldsIn(instance, quoted(error.text, Which::first), Named::columns);
         return fields.empty() ? error.text : fields + u" must not be empty.";
     }
-    case ShrDbRule::check: { // MariaDB names the table behind it, and PostgreSQL before it
-        const std::u16string_view name =
-            quoted(error.text, error.text.find(u'`') != error.text.npos ? Which::first : Which::last);
+    case ShrDbRule::check: {
+        const std::u16string_view name = checkIn(error.text);
         const std::u16string fields = fieldsIn(instance, name, Named::rule);
         return (fields.empty() ? u"It" : fields) + u" breaks the rule \"" + std::u16string(name) +
                u"\" of the database.";
     }
     default: {
-        const std::u16string reason = tooLarge(instance, error);
+        std::u16string reason = tooLarge(instance, error);
+        if (reason.empty())
+            reason = notTaken(instance, error);
         return reason.empty() ? error.text : reason;
     }
     }

@@ -9,3 +9,5 @@ struct RFUpdateError;
 
 // With a transaction, SQLite is asked what its message does not tell.
 std::u16string rfPlainReason(const RFInstance&, const RFUpdateError&, CVTransaction* = nullptr);
+// Without the names that the database has for its rules; nothing when little else is known.
+std::u16string rfReasonForStrangers(const RFInstance&, const RFUpdateError&);

@@ -579,7 +579,8 @@ std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) 
                         .reason = reason,
                         .column = rfColumnToMend(*m_report.instance.columns, row, error.text),
                         .kind = error.kind,
-                        .quotesServer = quotesServer};
+                        .quotesServer = quotesServer,
+                        .forStrangers = quotesServer ? rfReasonForStrangers(m_report.instance, error) : u""};
 }
 
 // Rows that are refused for the same reason stand together, behind the first one.

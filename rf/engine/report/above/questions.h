@@ -21,9 +21,10 @@ struct RFRefusedRow {
     std::u16string reason; // in words
     int column = 0;        // where it can be mended, if that is known
     ShrFailureKind kind = ShrFailureKind::other;
-    bool quotesServer = false; // the reason is not in our words
-    bool isGone = false;       // the database has no such row any more
-    bool wasTold = false;      // and nobody has changed the row since: an earlier answer has said more
+    bool quotesServer = false;        // the reason is not in our words
+    std::u16string forStrangers = {}; // then the same without names of the database, if there are words for that
+    bool isGone = false;              // the database has no such row any more
+    bool wasTold = false;             // and nobody has changed the row since: an earlier answer has said more
     // How many other rows were saved without this one, when that was so, and how many more were refused.
     std::optional<int> othersSaved = {};
     int othersRefused = 0;

@@ -117,6 +117,16 @@ public:
                               : reason;
     }
 
+    // For the rows that are still there
+    std::vector<RFWebGenState::Refusal> besideRows() {
+        std::vector<RFWebGenState::Refusal> told;
+        for (const Refusal& refusal : m_refusals)
+            if (const int row = locate(refusal.change); table().primary.isRow(row))
+                if (std::u16string sentence = sentenceFor(refusal); !sentence.empty())
+                    told.push_back({table().primary.row(row).id, std::move(sentence)});
+        return told;
+    }
+
 private:
     struct Refusal {
         RFActionChange change;
@@ -467,8 +477,9 @@ private:
     RFKnownPages::NewRows m_inserted;
 };
 
-int resultOf(Replay& replay) {
+int resultOf(RFInstance& instance, Replay& replay) {
     const int result = replay.result();
+    RFWebGenState::of(instance).refusals = replay.besideRows();
     if (result == kOthersChange)
         ShrLog(ShrLogSeverity::warning,
                u"A post was refused: somebody else has changed a row since its page was made.");
@@ -487,11 +498,11 @@ int rfReplayContext(RFInstance& instance, RFActionContext& context, RFWebKeyword
     else
         replay.history();
     replay.changes(action);
-    return resultOf(replay);
+    return resultOf(instance, replay);
 }
 
 int rfBringBackOwnChanges(RFInstance& instance, RFActionContext& context, const RFRowsAsRead& before) {
     Replay replay(instance, context);
     replay.ownChanges(before);
-    return resultOf(replay);
+    return resultOf(instance, replay);
 }

@@ -78,6 +78,12 @@ std::optional<RFRefusedRow>& lastRefusal(const RFRowframe& report) {
     return report.rowOwner().instance.states.of<RFLastRefusal>().row;
 }
 
+std::u16string wordsFor(const RFRefusedRow& refused) {
+    return !refused.quotesServer           ? refused.reason
+           : !refused.forStrangers.empty() ? refused.forStrangers
+                                           : std::u16string(wordsFor(refused.kind));
+}
+
 // Visitors read the reason. What a server says, such as its address or how its tables are called, is in the log.
 void sayItWithoutServer(RFInstance& instance, RFWebKeyword action) {
     const std::optional<ShrFailureKind> kind = ShrKindOfServersWords();
@@ -88,13 +94,7 @@ void sayItWithoutServer(RFInstance& instance, RFWebKeyword action) {
     const int row = refused ? rows.FindRowById(refused->id) : -1;
     const std::u16string name = row < 0 ? u"" : rfRecordName(instance, rows, row);
     const bool isSurelyUnsaved = action == RFWebKeyword::update && *kind != ShrFailureKind::uncertain;
-    const bool isEmpty = *kind == ShrFailureKind::rule && row >= 0 && instance.columns->isColumn(refused->column) &&
-                         rows.item(row, refused->column).isNull();
-    const std::u16string why =
-        isEmpty ? u'"' + rfColumnTitle(instance, instance.columns->columns[size_t(refused->column)]) +
-                      u"\" must not be empty."
-        : row >= 0 && !refused->quotesServer ? refused->reason
-                                             : std::u16string(wordsFor(*kind));
+    const std::u16string why = row >= 0 ? wordsFor(*refused) : std::u16string(wordsFor(*kind));
     ShrNoteReason(rfJoined(name.empty() ? std::u16string() : u'"' + name + u"\": ", why,
                            std::u16string_view(isSurelyUnsaved ? u" Nothing was saved." : u"")),
                   *kind);
@@ -117,6 +117,7 @@ public:
         : m_report(report), m_instance(report.instance), m_page(RFWebGenState::of(m_instance)),
           m_step(rfWebPageStep(m_instance)), m_context(std::move(context)) {
         m_page.isItemRefused = false;
+        m_page.refusals.clear();
     }
 
     int ApplyHTMLContext(RFWebKeyword action) {
@@ -129,6 +130,7 @@ public:
             goTo(rfCurrentRow(m_report) - 1, m_context.currentColumn);
         m_context.posted.generation = m_page.generation;
         m_context.posted.firstRow = m_page.firstRow;
+        m_context.posted.refusals = std::move(m_page.refusals);
         m_page = std::move(m_context.posted);
         if (m_context.firstRow != -1)
             showFrom(m_context.firstRow);
@@ -387,6 +389,7 @@ private:
         goTo(row,
              field && rfIsTabStop(*field) ? refused->column : 0); // a place without a field has a reason of its own
         m_page.isItemRefused = true;
+        m_page.refusals.push_back({refused->id, wordsFor(*refused)});
         showCurrentRow();
     }
 
@@ -481,8 +484,10 @@ private:
     int updateRows() {
         if (!m_report.rowOwner().instance.columns->canUpdate())
             return kNoColumns;
-        if (!rfAcceptRequiredItems(m_report)) {
+        if (const ShrReasonScope judging; !rfAcceptRequiredItems(m_report)) {
             m_page.isItemRefused = true;
+            if (const int row = rfCurrentRow(m_report) - 1; rows().isRow(row))
+                m_page.refusals.push_back({rows().row(row).id, judging.reason({})});
             return showCurrentRow(), kNoRow;
         }
         const bool isNewAndEmpty = hasOnlyEmptyNewRows();

@@ -184,6 +184,13 @@ void RFClientScript::writeContext(RFMarkup& out, std::u16string_view context) {
     sections.ExpandSection(
         out, u"AssignContext",
         {.numbers = {page.generation}, .a = rfScriptString(context), .b = madeAt, .d = saved.view()});
+    RFMarkup refusals;
+    for (const RFWebGenState::Refusal& each : page.refusals)
+        if (const int row = m_instance.columns->primary.FindRowById(each.row); row >= 0)
+            refusals << std::u16string_view(refusals.empty() ? u"[" : u",[") << row << u',' << rfScriptString(each.why)
+                     << u']';
+    if (!refusals.empty())
+        sections.ExpandSection(out, u"RefusedRows", {.a = refusals.view()});
     RFMarkup found;
     for (const RFWebGenState::Found& row : page.found)
         found << (found.empty() ? u"[" : u",[") << row.before << u',' << row.now << u']';
