@@ -959,6 +959,17 @@ class Application(unittest.TestCase):
             self.press("save")
         self.assertEqual(self.newest(), [(7, 10)])
 
+    def test_a_reload_shows_the_rows_as_they_are(self):
+        self.type("quantity_0", "20")
+        self.database.execute("update orders set quantity = 77 where id = 502")
+        self.act(chromium.refresh)
+        quantities = lambda: [chromium.find_element(By.NAME, name).get_property("value") for name in ("quantity_0", "quantity_1")]
+        self.assertEqual((quantities()[1], offer()), ("77", "You typed this here before: Pieces 20. "))
+        self.put_back()
+        self.assertEqual(quantities(), ["20", "77"])
+        self.press("save")
+        self.assertEqual(self.database.execute("select quantity from orders where id < 503").fetchall(), [(20,), (77,)])
+
     def test_a_telephone_shows_all_of_a_page(self):
         """Nothing runs off the screen, and each value of a row stands beside its heading."""
         self.hold_telephone()
@@ -1150,7 +1161,14 @@ class Application(unittest.TestCase):
         self.press("save")
         self.assertEqual(self.database.execute("select id, quantity from orders where quantity in (11, 12)").fetchall(), [(501, 11)])
         chromium.switch_to.window(chromium.window_handles[1])
-        chromium.close()
+        address = chromium.current_url
+        chromium.switch_to.new_window("tab")
+        chromium.get(address)  # of another tab
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.current_url != address)
+        for window in chromium.window_handles:
+            if window != first:
+                chromium.switch_to.window(window)
+                chromium.close()
         chromium.switch_to.window(first)
 
     def test_another_site_may_lead_here_but_not_post(self):
@@ -1301,7 +1319,7 @@ class Application(unittest.TestCase):
         alert = chromium.find_element(By.CSS_SELECTOR, "[role=alert]")
         self.assertEqual(alert.text, "Nothing is saved yet. \"511 Olive Grove\" has been changed by somebody else since the page was made. "
                                      "What you typed there is not saved: Pieces 20.")
-        self.assertEqual(chromium.execute_script("var box = arguments[0].getBoundingClientRect(); return [scrollY > 50, box.top > 0, box.bottom < innerHeight]", alert),
+        self.assertEqual(chromium.execute_script("var box = arguments[0].getBoundingClientRect(); return [document.querySelector('.page').scrollTop > 50, box.top > 0, box.bottom < innerHeight]", alert),
                          [True] * 3)
         self.press("save")  # which it leaves free
         self.assertEqual(self.database.execute("select quantity from orders where id > 510").fetchall(), [(5,), (21,)])
@@ -1336,9 +1354,8 @@ class Application(unittest.TestCase):
             chromium.set_window_size(500, height)
             self.type("quantity_0", str(height))
             self.press("save")
-            self.assertEqual(chromium.execute_script("""const said = document.querySelector("[role=alert]").getBoundingClientRect();
-                return [said.height > 0 && said.bottom <= innerHeight, ...[...document.querySelectorAll("[rfaction]")].map(each => each.getBoundingClientRect())
-                    .filter(box => box.left < said.right && said.left < box.right && box.top < said.bottom && said.top < box.bottom)]"""), [True], height)
+            self.assertEqual(chromium.execute_script("""const [report, said] = [".page", "[role=alert]"].map(each => document.querySelector(each).getBoundingClientRect());
+                return said.height > 0 && said.bottom <= innerHeight && report.bottom <= said.top"""), True, height)
 
     def test_a_visitor_chooses_what_the_select_asks_for_and_saves(self):
         kept = FOLDER / "asked.srf"

@@ -323,7 +323,7 @@ void TablePage::writeHeader() {
         if (!m_isTree || isInRows(column))
             writeHeading(column, u" name=" + column.name + (isGone(column) ? u"_t visible=\"0\"" : u"_t"));
     for (const Column& column : m_repeated)
-        writeHeading(column, u"");
+        writeHeading(column, std::u16string(RFPageWriter::kOnFurtherSheets));
     if (!m_isGrid)
         m_writer.rule(u"header", 0, m_width, bottom + kPadding + 1, CVLook::kHeadingRule);
     m_writer.band(u"header", bottom + kPadding + 1 + CVLook::kBelowRule);
@@ -343,7 +343,7 @@ void TablePage::writeRows() {
     }
     for (const Column& column : m_repeated)
         m_writer.column(u"detail", column, {column.x, kPadding, column.width, line()}, look(false, sideOf(column)),
-                        kGrows);
+                        std::u16string(kGrows).append(RFPageWriter::kOnFurtherSheets));
     if (!m_isGrid && !m_isTree && size_t(m_levels) < m_columns.size())
         m_writer.rule(u"detail", m_columns[size_t(m_levels)].x, m_width, 0, CVLook::kRowRule, true);
     m_writer.band(u"detail", line() + 2 * kPadding, kGrows);

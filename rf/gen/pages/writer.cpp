@@ -162,7 +162,7 @@ double RFPageWriter::title(std::u16string_view band, std::u16string_view words) 
     for (int sheet = 0; sheet < sheetsAcross; ++sheet)
         text(band, rfSyntaxPlainText(ShrDoubled(words, u"&")),
              {sheet * sheetWidth(), kEdge, width, height}, // a single & underlines
-             {double(points), true});
+             {double(points), true}, sheet > 0 ? kOnFurtherSheets : u"");
     return height + kEdge;
 }
 

@@ -45,13 +45,15 @@ public:
     }
     const std::u16string face;
     const bool isFromRight;
-    std::u16string table;                               // its statement
-    double margin = kMargin, edge = kEdge;              // to be changed before anything is written
-    double mirroredWidth = 0;                           // likewise; 0 for the room on the sheet
-    bool isTurnedWhole = false;                         // likewise: the report mirrors itself, as trees can
-    int sheetsAcross = 1;                               // likewise: each has the title and the page number
-    bool hasSheetsAcross = false;                       // where nobody knows how many
-    int percentOnPaper = 100;                           // of the size in a window
+    std::u16string table;                  // its statement
+    double margin = kMargin, edge = kEdge; // to be changed before anything is written
+    double mirroredWidth = 0;              // likewise; 0 for the room on the sheet
+    bool isTurnedWhole = false;            // likewise: the report mirrors itself, as trees can
+    int sheetsAcross = 1;                  // likewise: each has the title and the page number
+    bool hasSheetsAcross = false;          // where nobody knows how many
+    int percentOnPaper = 100;              // of the size in a window
+    // Of what begins each further sheet: where nothing is cut into sheets it would stand there twice.
+    static constexpr std::u16string_view kOnFurtherSheets = u" visible=\"0~tif(pagecountacross() > 1, 1, 0)\"";
     double sheetWidth() const { return room() + edge; } // from the left edge of one sheet to that of the next
 
     double room(bool isLandscape) const; // width between the margins
