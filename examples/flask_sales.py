@@ -15,18 +15,18 @@ DATABASE = "out/sales.db"
 SALES = "select id, customer, sold, quantity from sales where sold between :first and :last"
 PAGE = """<!doctype html><html lang=en><meta charset=utf-8><meta name=viewport content="width=device-width"><title>Sales</title><link rel=icon href=data:,>
 <style>
-main { max-width: 640px; margin: auto; padding: 8px; font: 16px system-ui, sans-serif }
-main > * { margin: 16px 8px } main > form { display: flex; flex-wrap: wrap; gap: 12px; align-items: end }
+html, body { height: 100%%; margin: 0; font: 16px system-ui, sans-serif }
+body { height: 100dvh; display: flex; flex-direction: column } /* what is said and the button cover no field */
+main { flex: 1; overflow: auto; padding: 0 max(16px, 50vw - 320px) } main > form { display: flex; flex-wrap: wrap; gap: 12px; align-items: end; margin-bottom: 16px }
 label { display: grid; gap: 4px } label input, button { font: inherit; padding: 8px 12px; border: 1px solid #888; border-radius: 4px }
-.save { color: #fff; background: #0067c0; border-color: #0067c0; position: sticky; bottom: 8px }
-[role=alert]:not(:empty) { padding: 12px 16px; background: #fff3c4; border-left: 4px solid #b56a00; white-space: pre-line }
+footer { padding: 8px 16px; text-align: center; border-top: 1px solid #ccc } .save { min-width: 160px; color: #fff; background: #0067c0; border-color: #0067c0 }
+#said { margin: 0 auto 8px; width: fit-content; max-height: 30vh; overflow: auto; padding: 8px 16px; background: #fff3c4; border-left: 4px solid #b56a00; text-align: left; white-space: pre-line }
+#said:empty { display: none }
 @media (min-width: 601px) { .rfbands { zoom: 1.3 } }
-@media (max-width: 600px) { main > * { margin: 16px 0 } .save { width: 100%% } }
 </style><main><h1>Sales</h1>
 <form onsubmit="return !htmlrf.HasChanges() || confirm('What is not saved will be dropped. Go on?')">
 <label>From <input type=date name=first value="%s"></label> <label>To <input type=date name=last value="%s"></label> <button>Show</button></form>
-<p id=said role=alert>%s</p>%s
-<button class=save onclick="htmlrf.Update()">Save</button></main>
+%s</main><footer><p id=said role=alert>%s</p><button class=save onclick="htmlrf.Update()">Save</button></footer>
 <script>
 for (const type of ["pageshow", "input", "change"]) // "Saved." is not said of what is typed after it
     addEventListener(type, () => setTimeout(() => said.textContent == "Saved." && htmlrf.HasChanges() && said.replaceChildren()));
@@ -57,4 +57,4 @@ def sales():
                 said = rf.rfGetFailure()
             elif action == "Update":
                 return redirect(address + "&saved=", 303)  # so that Reload saves nothing twice
-        return PAGE % (*arguments, escape(said), report.Describe("rowframe.data.html"))
+        return PAGE % (*arguments, report.Describe("rowframe.data.html"), escape(said))

@@ -207,16 +207,13 @@ class Tab:
         has_changes = "(ModifyRow " in context or self.report.ModifiedCount() + self.report.DeletedCount() > 0 or (
             self.is_new and re.search(r"\((Insert|Delete)Row ", context))  # only the page knows of them
         self.is_new = False
-        was_searching = self.is_searching()  # whoever leaves the form, or loads the rows there, wants to see what it finds
-        result = self.report.SetHTMLAction("QueryModeOn" if was_searching and action == "Retrieve" else action, context)
+        was_searching = self.is_searching()
+        result = self.report.SetHTMLAction(action, context)
         done = ("Saved." if has_changes else "There was nothing to save.") if action == "Update" else ""
         if not action:  # the page only goes on to the row in which somebody types
             done = self.told
-        if was_searching and result >= 0 and not self.is_searching():
-            if self.report.ModifiedCount() + self.report.DeletedCount() > 0:
-                done = "Save or reload the rows to see what the search finds."
-            else:
-                result = self.report.SetHTMLAction("Retrieve", "")
+        if was_searching and not self.is_searching() and self.report.ModifiedCount() + self.report.DeletedCount() > 0:
+            done = "Save or reload the rows to see what the search finds."
         reason = rf.rfGetFailure()
         is_rest_waiting = action == "Update" and not reason.endswith("Nothing was saved.")
         self.has_new_rows = True

@@ -249,18 +249,25 @@ class Features(WithOrders):
             self.assertEqual(self.refusal(), "Specified criterion is invalid.")
             self.type("id_1", "in (2, 5, 6)")
             self.type("name_1", "not like %5")
-            self.assertEqual((self.press("retrieve"), self.value("name_1")), (0, "not like %5"))
-            self.press("query")
-            self.assertEqual(self.ids()[0], "1")
-            self.assertEqual((self.press("retrieve"), self.ids()), (2, ["6", "2"]))
+            self.assertEqual((self.press("retrieve"), self.ids()), (0, ["6", "2"]))
             self.type("amount_1", "5")
             self.press("first")
             self.assertEqual((self.ids(), self.press("update"), self.ids()), (["6", "2"], 1, ["6", "2"]))
             for action in "query", "clear", "query":
                 self.press(action)
-            self.assertEqual(self.ids(), ["6", "2"])
-            self.assertEqual(self.press("retrieve"), 7)
+            self.assertEqual((len(self.ids()), self.press("retrieve")), (3, 7))
         self.assertEqual(self.select("select id from orders where amount = 5"), [(2,)])
+
+    def test_a_part_of_a_text_is_found_in_any_case(self):
+        self.settings = "rowframe.htmlgen.querymoderendering=yes"
+        self.database.execute("update orders set name = '100% Casa_Verde' where id = 5")
+        for self.is_fresh in False, True:
+            for typed, found in (("casa", ["5"]), ("0% C", ["5"]), ("_v", ["5"]), ("'casa'", ["5"]), ("= casa", []), ("= Item 3", ["3"]), ("ITEM", ["1", "2", "3"])):
+                self.open(ORDERS)
+                self.press("query")
+                self.type("name_0", typed)
+                self.press("query")
+                self.assertEqual(self.ids(), found, typed)
 
     def test_every_edit_style_takes_a_criterion(self):
         self.settings, self.is_fresh = "rowframe.htmlgen.querymoderendering=yes", True

@@ -36,7 +36,8 @@ public:
                 const std::u16string& connector = criterion->connector.empty() ? usual : criterion->connector;
                 m_sql += m_sql.empty() ? u"((" : isFirstInRow ? u") " + connector + u" (" : u" " + connector + u" ";
                 isFirstInRow = false;
-                if (!append(*criterion, column))
+                if (!(findsParts(*criterion, row, column) ? appendPart(*criterion, column)
+                                                          : append(*criterion, column)))
                     return {};
             }
         }
@@ -58,6 +59,30 @@ public:
     }
 
 private:
+    // Of a text that is typed into a plain field, without an "=" before it.
+    bool findsParts(const RFCriterion& criterion, int row, int column) const {
+        const RFColumnDef& definition = m_table.columns[size_t(column)];
+        if (!m_query.findsParts || criterion.operation != u"=" || criterion.meansNull || criterion.isList ||
+            criterion.reference() || !rfIsText(definition.type) || !definition.object ||
+            !definition.object->edit.control().isPlainText || definition.object->edit.has(RFEditOption::codeTable))
+            return false;
+        const std::u16string_view typed = ShrTrim(*m_query.text(row, column));
+        return !ShrTrim(typed.substr(criterion.connector.size())).starts_with(u'=');
+    }
+
+    bool appendPart(const RFCriterion& criterion, int column) {
+        std::u16string pattern = u"%";
+        for (const char16_t c : criterion.values[0])
+            pattern.append(std::u16string_view(u"%_[!").find(c) != std::u16string_view::npos ? u"!" : u"").append(1, c);
+        pattern += u'%';
+        const bool isAnyType = m_writer.dialect().refusesStrangeTexts; // such as an enumeration
+        m_sql += u"(upper(" + (isAnyType ? u"cast(" + expression(column) + u" as text)" : expression(column)) +
+                 u") like upper(";
+        const bool isWritten = m_writer.appendLiteral(m_sql, {RFValueView::ofText(pattern)});
+        m_sql += pattern.size() > criterion.values[0].size() + 2 ? u") escape '!')" : u"))";
+        return isWritten;
+    }
+
     bool append(const RFCriterion& criterion, int column) {
         const RFValueType type = m_table.columns[size_t(column)].type;
         m_sql += u'(' + expression(column);

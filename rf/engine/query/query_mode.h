@@ -31,6 +31,7 @@ public:
     bool Clear();
     bool hasSortRow() const { return m_hasSortRow; }
     bool sortsByName = false;
+    bool findsParts = false; // a text that is typed alone finds all that have it, in small letters or capitals
 
     // The cells, also while the mode is off (criteria.cpp). Rows count from 0 and include the sort row.
     int firstCriteriaRow() const { return m_hasSortRow ? 1 : 0; }

@@ -41,7 +41,7 @@ bool rfAcceptPostedCriteria(RFInstance& instance, const RFActionChange& change) 
     const bool isSort = change.kind == RFWebKeyword::querySort;
     if ((!instance.isQueryMode && !query.Toggle()) || (isSort && !query.hasSortRow() && !query.ToggleSortRow()))
         return false;
-    RFPageRequest::of(instance).hasCriteria = true;
+    RFPageRequest::of(instance).hasCriteria = query.findsParts = true;
     const RFColumnTable& table = *instance.columns;
     const int row = isSort ? 0 : change.row;
     for (const RFActionChange::Item& item : change.values) {

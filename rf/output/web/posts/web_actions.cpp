@@ -195,13 +195,15 @@ public:
         case queryClear:
             return RFQueryMode::of(m_instance).Clear(), 0;
         case queryModeOn:
+            if (m_instance.isQueryMode)
+                return findRows();
             return RFQueryMode::of(m_instance).Toggle(), showFrom(0);
         case querySortOn:
             if (m_instance.isQueryMode || RFQueryMode::of(m_instance).Toggle())
                 RFQueryMode::of(m_instance).ToggleSortRow();
             return showFrom(0);
         case retrieve:
-            return m_instance.isQueryMode ? 0 : reload();
+            return m_instance.isQueryMode ? findRows() : reload();
         case sort:
             return sortForVisitor();
         case update:
@@ -213,11 +215,7 @@ public:
 
     // For whoever loads a page again. A new report has just read its rows, and changes would be lost.
     void readAnew() {
-        const RFDataBuffer& all = rows();
-        bool hasChanges = rfTableModifiedCount(*m_instance.columns) + m_report.DeletedCount() > 0;
-        for (int row = 0; row < all.rowCount() && !hasChanges; ++row)
-            hasChanges = all.row(row).isNew();
-        if (m_page.generation != 0 && !m_instance.isQueryMode && !hasChanges)
+        if (m_page.generation != 0 && !m_instance.isQueryMode && !hasChanges())
             reload();
     }
 
@@ -303,6 +301,20 @@ private:
         if (inserted > 0)
             goTo(inserted - 1, 0);
         return inserted;
+    }
+
+    bool hasChanges() const {
+        bool isFound = rfTableModifiedCount(*m_instance.columns) + m_report.DeletedCount() > 0;
+        for (int row = 0; row < rows().rowCount() && !isFound; ++row)
+            isFound = rows().row(row).isNew();
+        return isFound;
+    }
+
+    // Whoever leaves the search form wants to see what it finds; changes that wait to be saved come first.
+    int findRows() {
+        leaveQueryMode();
+        const int result = hasChanges() ? 0 : std::min(reload(), 0);
+        return showFrom(0), result;
     }
 
     int reload() {
