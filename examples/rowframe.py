@@ -69,7 +69,7 @@ class DateTime(c.Structure):
         """A date, a time, or both."""
         has_date, has_time = isinstance(value, datetime.date), hasattr(value, "hour")
         if not has_date and not has_time:
-            raise TypeError("no date and no time: %r" % (value,))
+            raise TypeError("no text, number, date or time: %r" % (value,))
         day = (value.year - 1900, value.month - 1, value.day) if has_date else (-32767, 0, 0)
         clock = (value.hour, value.minute, value.second) if has_time else (255, 0, 0)
         return cls(getattr(value, "microsecond", 0), *day, *clock)
@@ -107,6 +107,7 @@ def shortest(single):
 
 
 FIRST_COMPUTED, DECIMAL = 1001, 10  # numbers of columns, and a type of theirs
+NO_ROW = "There is no such row."  # also where all are wanted, and there is none
 
 
 def exact(value):
@@ -377,9 +378,9 @@ class Library:
             page = self.open(self.rfSelectDefinitionFor(rows, modify), inside=inside)
             page.SetTransactionTexts(*login(database))
             self.rfTakeSelectedRows(page.GetWindow(), rows)
-        if mistake := page.Modify(modify):
+        if page.Modify(modify):
             self.rfFree(page)
-            raise Error(mistake)
+            raise Error(self.rfGetFailure())
         return page
 
     def rows(self, records, **look):
@@ -478,7 +479,11 @@ class Library:
         return Report(self, instance)
 
     def filled(self, report, database, arguments):
+        declared = report.Describe("rowframe.table.arguments")
+        names = [line.split("\t")[0] for line in declared.split("\n") if line != "?"]
         try:
+            if arguments and len(arguments) != len(names):
+                raise Error("The report takes %s." % (", ".join(names) or "no arguments"))
             report.SetTransactionTexts(*login(database))
             self.require(self.rfRetrieve(report.GetWindow(), arguments, len(arguments)) >= 0)
         except BaseException:
@@ -503,8 +508,7 @@ class Library:
         try:
             function(record, *more)
             if record.error:
-                names = [name for name, number in vars(self).items() if name.startswith("RF_ERROR_") and number == record.error]
-                raise Error("%s: %s" % (names[0], " ".join(read_text(record.error_text).split())), record.error)
+                raise Error(self.rfGetFailure() or " ".join(read_text(record.error_text).split()), record.error)
             return self.from_value(record.result)
         finally:
             self.rfEndCall(record)
@@ -610,7 +614,12 @@ class Path:
     def __getattr__(self, name):
         if name != "value" or not self._name:
             return Path(self._next(), name, self._give)
-        value = self._read(())
+        try:
+            value = self._read(())
+        except Error as error:
+            if str(error) != NO_ROW:
+                raise
+            return []
         is_quoted = isinstance(value, str) and value.startswith('"')  # where it could be mistaken for no answer
         return re.sub(r'~(")', r"\1", value[1:-1]) if is_quoted else value
 

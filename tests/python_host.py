@@ -126,6 +126,15 @@ class Slots(WithSales):
         with rf.open(SALES.replace("decimal(2)", "number").replace("id * 2", "amount * 2")) as report:
             self.assertEqual(repr(report.twice[1]), "2401.0")
 
+    def test_mistakes_are_called_by_their_names(self):
+        for action, told in [(lambda: setattr(self.report.title, "widht", 300), 'did you mean "width"'),
+                             (lambda: self.report.city[9], "no such row"),
+                             (lambda: rf.select("select 1 as a", ":memory:", modify="a.widht=9"), 'did you mean "width"'),
+                             (lambda: rf.select("select :a as a", ":memory:", 1, 2), "The report takes a.")]:
+            self.assertRaisesRegex(rowframe.Error, told, action)
+        with rf.open(EMPTY) as report:
+            self.assertEqual((report.Data.value, report.city.Primary.value, self.report.city.Filter.value), ([], [], []))
+
     def test_a_login_can_be_read(self):
         with rf.open(SALES) as report:
             rf.rfSetDBserver(report.GetWindow(), "office")
@@ -260,7 +269,7 @@ class Paths(WithSales):
             (20536, lambda: report.nothing.color.value), (20539, lambda: report.city.nothing.value),
             (20538, lambda: report.Data[1, 1, 1]), (20538, lambda: report.city[1, 2, 3]), (20559, lambda: report.Data[1, 0]),
             (20559, lambda: report.Data[1, 5, 2, 6]), (20560, lambda: report.Data[4]), (20560, lambda: report.city[0]),
-            (20506, lambda: report.id[4]), (20539, lambda: report.city.Filter.value), (20539, lambda: report.title.text[1]),
+            (20506, lambda: report.id[4]), (20539, lambda: report.city.Filter[1]), (20539, lambda: report.title.text[1]),
             (20539, lambda: report.city.Delete.Primary.value), (20539, lambda: report.twice.Filter.value),
         ]:
             self.fails(number, action)
