@@ -897,6 +897,9 @@ prints("a workbook is the page: without what is hidden, with its headings, its t
        """rowframe --db members.db --select 'select member as place, paid, fee as amount from "paid fees"' --total amount \\
     --modify "paid.visible=0 place_t.text='Where'" -o page.xlsx && soffice -env:UserInstallation=file://$PWD/profile --headless --convert-to csv page.xlsx >office.log 2>&1 &&
     tr -d '"' <page.csv && unzip -p page.xlsx xl/worksheets/sheet1.xml xl/workbook.xml | tr '>' '\\n'""", times=4)
+prints("a workbook of groups has each total below its column, and headings as Poles write them", "^Kwota netto<|^Razem<|^SUBTOTAL.109,C2:C3.<",
+       """LC_ALL=pl_PL.UTF-8 rowframe --db members.db --group-by member --select 'select member, part, fee as kwota_netto from "paid fees"' -o groups.xlsx &&
+    unzip -p groups.xlsx xl/worksheets/sheet1.xml | tr '>' '\\n'""", times=3)
 says("hidden columns are in the files of rows", "rows.csv has fee, too, which the page hides",
      """rowframe --db members.db --select 'select * from "paid fees"' --modify fee.visible=0 -o rows.csv""")
 

@@ -4,6 +4,7 @@
 #include "runtime/database/describe/describe.h"
 #include "runtime/database/dialects/sql_writer.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/page_words.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -120,6 +121,13 @@ std::u16string tableBefore(const RFSyntaxGenContext& run, const CVColumnDesc& co
 constexpr std::u16string_view kInCapitals[] = {u"bic", u"ean", u"gtin", u"iban", u"id",  u"isbn", u"issn",
                                                u"sku", u"tva", u"url",  u"vat",  u"vin", u"wkn"};
 
+// "Unit Price", and "Cena jednostkowa": most languages have a capital only where a heading begins. German has one for
+// every noun.
+bool writesEachWordLarge() {
+    const std::u16string_view language = shrPageWords().language;
+    return language == u"en" || language == u"de";
+}
+
 // The heading for a column name such as sold_at. On the pages of `--select`, words with capitals and names with blanks
 // stay as they are, such as kWh, PLZ and "davon MwSt.". In definitions for hosts every name is normalised.
 std::u16string headingOf(const RFSyntaxGenContext& run, std::u16string_view name) {
@@ -127,12 +135,15 @@ std::u16string headingOf(const RFSyntaxGenContext& run, std::u16string_view name
         return ShrNameNormalize(name);
     if (name.find(u' ') != name.npos)
         return std::u16string(name);
+    const bool isLarge = writesEachWordLarge();
     std::u16string heading;
     for (size_t end; !name.empty(); name.remove_prefix(end)) {
         end = std::max<size_t>(std::min(name.find_first_of(u"_\r\n"), name.size()), 1);
         const std::u16string_view word = name.substr(0, end);
         heading += std::ranges::count(kInCapitals, word) > 0 ? ShrUpper(word)
-                   : ShrLower(word) == word                  ? ShrNameNormalize(word)
+                   : ShrLower(word) != word                  ? std::u16string(word)
+                   : heading.empty() || isLarge              ? ShrNameNormalize(word)
+                   : word == u"_"                            ? u" "
                                                              : std::u16string(word);
     }
     return heading;

@@ -497,7 +497,8 @@ void CrosstabPage::writeFooter() {
     const double height = m_writer.letters(kFooterPoints).lineHeight();
     RFPlace place{0, height, m_rows[0].width, height};
     m_writer.day(place);
-    if (hasTotals() && !m_hasSeveralSheets) // the last column stands on the last sheet alone
+    const bool hasRoom = m_writer.widthOfPageNumber() <= m_total.width; // smaller letters make narrower columns
+    if (hasRoom && !m_hasSeveralSheets) // the last column stands on the last sheet alone
         m_writer.pageNumber({m_total.x, height, m_total.width, height}, RFSide::right);
     else
         place.y += height, m_writer.pageNumber(place, RFSide::begin);

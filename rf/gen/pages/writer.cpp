@@ -191,13 +191,14 @@ void RFPageWriter::day(const RFPlace& place, int sheet) {
 
 // The footer is as wide as the rows, not as the page, so that users can choose wider margins without a second sheet.
 double RFPageWriter::footer(double widthOfRows) {
-    constexpr double kWidth = 120;
+    constexpr double kUsualWidth = 120, kLongNumbers = 20;
+    const double width = std::min(std::max(widthOfRows / 2, widthOfPageNumber() + kLongNumbers), kUsualWidth);
     const double line = letters(kFooterPoints).lineHeight();
     for (int sheet = 0; sheet < sheetsAcross; ++sheet) {
         const double left = sheet * sheetWidth();
-        const double right = left + std::clamp(widthOfRows - left, 2 * kWidth, room() - 1);
-        day({left, line, kWidth, line}, sheet);
-        pageNumber({right - kWidth, line, kWidth, line}, RFSide::end, sheet);
+        const double right = left + std::clamp(widthOfRows - left, 2 * width, room() - 1);
+        day({left, line, width, line}, sheet);
+        pageNumber({right - width, line, width, line}, RFSide::end, sheet);
     }
     return 2 * line + 1;
 }

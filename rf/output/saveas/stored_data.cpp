@@ -228,7 +228,8 @@ public:
             return {};
         std::map<int, size_t> places; // by the right end of what stands in the rows
         for (size_t i = 0; i < m_numbers.size(); ++i)
-            if (const RFColumnGob* const object = m_table.columns[size_t(m_numbers[i])].object)
+            if (const RFColumnGob* const object = m_table.columns[size_t(m_numbers[i])].object;
+                object && object->band == instance.report->detail.get()) // the key of a group is as wide as the page
                 places.try_emplace(object->designedRight(), i);
         for (size_t i = 0; const RFComputeGob* const field : savedFields(instance))
             places.try_emplace(field->designedRight(), m_numbers.size() + i++);

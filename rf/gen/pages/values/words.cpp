@@ -13,12 +13,14 @@ namespace {
 // An asterisk stands for any letters. People read names in many languages, and call most amounts by one of these words.
 // There is no list of what does not add up, for it would never end.
 constexpr std::u16string_view kAmounts[] = {
-    u"*total",   u"tot*",    u"toplam",      u"sum",     u"*summe",      u"*summa",   u"suma",     u"amount*",
-    u"*betrag",  u"montant", u"importe",     u"importo", u"kwota",       u"*belopp",  u"*bedrag",  u"tutar",
-    u"quant*",   u"qty",     u"*menge",      u"ilosc",   u"hoeveelheid", u"cantidad", u"adet",     u"*miktar*",
-    u"count",    u"*anzahl", u"*antal",      u"antal*",  u"aantal",      u"nb",       u"stock*",   u"stok",
-    u"*bestand", u"estoque", u"existencia*", u"sales",   u"voorraad",    u"*umsatz",  u"revenue*", u"turnover"};
-constexpr std::u16string_view kBeginningsOfAmounts[] = {u" number of ", u" num of "};
+    u"*total",   u"tot*",     u"toplam",   u"sum",      u"*summe",   u"*summa",  u"suma",
+    u"amount*",  u"*betrag",  u"montant",  u"importe",  u"importo",  u"kwota",   u"*belopp",
+    u"*bedrag",  u"tutar",    u"quant*",   u"qty",      u"*menge",   u"ilosc",   u"hoeveelheid",
+    u"cantidad", u"adet",     u"*miktar*", u"count",    u"*anzahl",  u"*antal",  u"antal*",
+    u"aantal",   u"nb",       u"stock*",   u"stok",     u"*bestand", u"estoque", u"existencia*",
+    u"sales",    u"voorraad", u"*umsatz",  u"revenue*", u"turnover", u"qtd*",    u"cant"};
+constexpr std::u16string_view kBeginningsOfAmounts[] = {u" number of ", u" num of ", u" numero de ", u" numero di ",
+                                                        u" nombre ",    u" liczba ", u" stuck ",     u" stueck "};
 constexpr std::u16string_view kKeys[] = {u"id", u"no", u"*nr", u"*code"}; // at the end
 
 char16_t withoutAccent(char16_t letter) {
@@ -66,6 +68,5 @@ bool rfIsCalledAmount(std::u16string_view name) {
         if (isIn(kAmounts, std::u16string_view(words).substr(start, end - start)))
             return !rfIsCalledKey(name);
     }
-    return std::ranges::any_of(kBeginningsOfAmounts,
-                               [&](auto beginning) { return words.find(beginning) != words.npos; });
+    return std::ranges::any_of(kBeginningsOfAmounts, [&](auto beginning) { return words.starts_with(beginning); });
 }
