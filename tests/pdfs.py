@@ -145,6 +145,23 @@ class Pdfs(unittest.TestCase):
                                           "TR TD South TD", *items[59:], "TR TD TD 1891 P 1"]))
         self.assertIn("Title:           Stock\n", self.read("pdfinfo", "a.pdf"))
 
+    def test_each_invoice_has_a_table_of_its_own(self):
+        heard = self.read_aloud(
+            "rowframe(units=1) header(height=30) detail(height=16) "
+            'table(column=(type=char(9) name=who dbname="a") column=(type=char(9) name=item dbname="b") '
+            'column=(type=long name=n dbname="c")) group(level=1 by=("who") header.height=50 trailer.height=40) '
+            'group(level=2 by=("who") header.height=20 trailer.height=0) '
+            f'text(band=header text="Mill Lane" {place(points=16, height=30)}) '
+            f'text(band=header.1 text="By post" {place(width=90)}) column(band=header.1 id=1 {place(y=20, points=12, height=30)}) '
+            f'text(band=header.2 text="Item" {place(width=90)}) text(band=header.2 text="Pieces" {place(100, width=90)}) '
+            f"column(band=detail id=2 {place(width=90, height=16)}) column(band=detail id=3 {place(100, width=90, height=16)}) "
+            f'text(band=trailer.1 text="Net" {place(width=90)}) compute(band=trailer.1 expression="sum(n for group 1)" '
+            f'{place(100, width=90)}) text(band=trailer.1 text="Thank you" {place(y=20, width=190)}) '
+            'data("Ann", "lamp", 1, "Ann", "desk", 2, "Ben", "chair", 3)')
+        self.assertEqual(heard, "Document H1 Mill Lane " + " ".join(
+            f"P By post H2 {who} Table TR TH Item TH Pieces {rows} TR TD Net TD 3 TR TD Thank you"
+            for who, rows in (("Ann", "TR TD lamp TD 1 TR TD desk TD 2"), ("Ben", "TR TD chair TD 3"))))
+
     def test_all_that_is_seen_is_heard(self):
         Path("a.ppm").write_bytes(b"P6 1 1 255 abc")
         Path("inner.srf").write_text('release 25; rowframe(units=1) header(height=20) detail(height=16) table(column=(type=char(9) '
@@ -166,6 +183,16 @@ class Pdfs(unittest.TestCase):
         words = [bytes.fromhex(code).decode("utf-16") for code in
                  re.findall("/(?:Alt|ActualText) *<(.*?)>", Path("plain.pdf").read_text("latin-1"))]
         self.assertCountEqual(words, ["The shop", "\u2611 Paid", "The shop", "\u2610 Paid"])
+
+    def test_a_chart_tells_its_values_on_pages_too(self):
+        chart = ('rowframe(units=1 processing=3) detail(height=0) table(column=(type=char(9) name=place dbname="place") '
+                 'column=(type=long name=n dbname="n")) data("North", 120, "South", null) graph(band=background name=chart '
+                 'category="place" values="n" title="Sales" x="0" y="0" width="400" height="300")')
+        self.read_aloud(chart)
+        words = re.findall("/Alt *<(.*?)>", Path("plain.pdf").read_text("latin-1"))
+        self.assertEqual([bytes.fromhex(code).decode("utf-16") for code in words], ["Sales. North: 120; South: blank"])
+        self.run_program(chart, file="a.html")
+        self.assertIn('ALT="Sales. North: 120; South: blank"', Path("a.html").read_text("utf-8"))
 
     def test_tables_of_letters_are_heard_as_tables(self):
         row = r"\trowd\cellx2000\cellx6000\cellx8000\pard\intbl "

@@ -306,6 +306,17 @@ class Places(BrowserTest):
         self.assertEqual(self.js("return document.body.innerText.split(/\\s+/).slice(0, 4)"), ["Lands", "Land", "Name", "Size"])
         self.assertEqual([self.boxes(text) for text in ("Size", "two", "3")], [[[200, 40, 50, 18]], [[100, 120, 90, 18]], [[200, 140, 50, 18]]])
 
+    def test_each_invoice_on_a_page_has_a_table_that_can_be_read_aloud(self):
+        subprocess.run([LIBRARY.parent / "rowframe", SOURCES / "examples/invoice/invoice.srf", "--import", SOURCES / "examples/invoice/invoices.csv",
+                        "-o", FOLDER / "i.html"], check=True, capture_output=True)
+        chromium.get((FOLDER / "i.html").as_uri())
+        first = self.js("return [...document.querySelector('table').rows].map(row => [...row.cells].map(cell => cell.innerText.trim().replace(/\\s+/g, ' ')))")
+        self.assertEqual(first[0], ["Item", "Quantity", "Price", "Amount"])
+        self.assertRegex(" ".join(first[-1]), r"^Net [\d.,]+ VAT 20 % [\d.,]+ To pay £ [\d.,]+ Please pay by")
+        self.assertEqual(self.js("return [...document.querySelectorAll('table')].filter(each => each.querySelectorAll('th').length != 4).length"), 0)
+        self.assertEqual(self.js("return document.querySelectorAll('table').length"),
+                         len({line.split(",")[0] for line in (SOURCES / "examples/invoice/invoices.csv").read_text().splitlines()[1:]}))
+
     def test_a_written_page_fits_a_telephone(self):
         """Without a script. An empty value keeps its place beside its label, and a total has the heading of its column."""
         chromium.execute_cdp_cmd("Emulation.setDeviceMetricsOverride", {"width": 390, "height": 844, "deviceScaleFactor": 2, "mobile": True})

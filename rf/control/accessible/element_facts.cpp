@@ -1,7 +1,6 @@
 // What an element tells about itself: role, names, value, states, shortcut and action.
 #include "include/rowframe/editing.h"
 #include "platform/richtext/rich_text.h"
-#include "rf/control/accessible/chart_words.h"
 #include "rf/control/accessible/element_order.h"
 #include "rf/control/accessible/element_report.h"
 #include "rf/control/edit/in_place_editor.h"
@@ -106,7 +105,7 @@ public:
         if (const std::optional<RFTreeNode> node = rfElementBranch(m_instance, m_element))
             branch(*node);
         if (auto* const graph = dynamic_cast<RFGraphGob*>(m_element.object))
-            m_facts.description = rfChartWords(m_instance, *graph, std::max(0, m_row));
+            m_facts.description = graph->valuesInWords(m_instance, std::max(0, m_row));
         else if (m_object.kind == RFObjectKind::report)
             m_facts.description = rowsOfNested();
         else if (m_isNested)

@@ -31,6 +31,7 @@ public:
     void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) override;
     bool suitsAnyDesktop(uint32_t below) const override;
     std::optional<ShrValueTable> shownTable(RFInstance&) override; // unless it is one of several charts
+    std::u16string valuesInWords(RFInstance&, int row) override;
     int16_t& placeInTabOrder() override { return tabSequence; }
     const RFProperty& enabledProperty() const override { return enabled; }
 

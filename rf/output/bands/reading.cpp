@@ -10,6 +10,7 @@
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/paint/items/added_object.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/rowframe.h"
 #include "runtime/database/describe/describe.h"
@@ -274,6 +275,15 @@ std::u16string rfPictureWords(RFInstance& instance, const RFGob& object, int row
     return title.size() > 1 ? title : u"Chart";
 }
 
+std::u16string rfPictureInFull(RFInstance& instance, const RFGob& object, int row) {
+    std::u16string words = rfPictureWords(instance, object, row);
+    if (object.kind != RFObjectKind::graph)
+        return words;
+    auto& chart = static_cast<RFAddedGob&>(const_cast<RFGob&>(object));
+    const std::u16string values = chart.valuesInWords(instance, std::max(0, row));
+    return values.empty() ? words : words + u". " + values;
+}
+
 const RFTextGob* rfTitleOf(RFInstance& instance) {
     const RFRowframe& report = *instance.report;
     const RFReadTable table(instance);
@@ -305,6 +315,12 @@ std::u16string rfTitleOfFile(RFInstance& instance, std::u16string_view file) {
     std::ranges::replace_if(title, ShrIsBlank, u' ');
     title = ShrTrim(title);
     return title.empty() ? std::filesystem::path(file).stem().u16string() : title;
+}
+
+bool rfStandsBelow(const RFGob& object, const RFGob& other) {
+    const auto *const lower = dynamic_cast<const RFBoxGob*>(&object), *const upper =
+                                                                          dynamic_cast<const RFBoxGob*>(&other);
+    return lower && upper && down(*lower).start > down(*upper).start && !down(*lower).shares(down(*upper));
 }
 
 std::vector<const RFGob*> rfReadingOrder(RFInstance& instance, const RFBand& band) {
@@ -373,6 +389,16 @@ bool RFReadTable::isHeading(const RFGob& object) const {
     return std::ranges::any_of(m_headings, [&](const RFTextGob* heading) {
         return heading->band == object.band && down(*heading).shares(down(static_cast<const RFTextGob&>(object)));
     });
+}
+
+bool RFReadTable::beginsWith(const RFBand& band) const {
+    return band.kind == RFBandKind::groupHeader && !m_headings.empty() && m_headings.front()->band == &band;
+}
+
+bool RFReadTable::holds(const RFBand& band) const {
+    const RFBand* const first = m_headings.empty() ? nullptr : m_headings.front()->band;
+    return isTable() && (band.kind != RFBandKind::groupHeader || !first || first->kind != RFBandKind::groupHeader ||
+                         band.index >= first->index);
 }
 
 std::optional<RFReadTable::Cells> RFReadTable::cellsOf(const RFGob& object) const {

@@ -38,12 +38,16 @@ std::u16string rfButtonName(RFInstance&, const RFButtonGob&, int row);
 
 // What a picture tells who does not see it: its author's words, the title of a graph, the heading over a column.
 std::u16string rfPictureWords(RFInstance&, const RFGob&, int row);
+// For readers of a page: a chart also tells its values.
+std::u16string rfPictureInFull(RFInstance&, const RFGob&, int row);
 
 // The largest text of the headers or the foreground that is no heading; none in a report without a title.
 const RFTextGob* rfTitleOf(RFInstance&);
 // The document's name, else what stands over the report; a file without either is known by its own name.
 std::u16string rfTitleOfFile(RFInstance&, std::u16string_view file);
 
+// Whether the object begins another line than this one in its band.
+bool rfStandsBelow(const RFGob& object, const RFGob& other);
 // The objects of a band line by line. What lies over another object stays behind it.
 std::vector<const RFGob*> rfReadingOrder(RFInstance&, const RFBand&);
 // The report as a table for screen readers: fields side by side, under headings.
@@ -54,6 +58,10 @@ public:
     bool isTable() const { return !m_columns.empty(); }
     int columnCount() const { return int(m_columns.size()); }
     bool isHeading(const RFGob& object) const;
+    // With headings in the header of a group, each group has a table of its own, which begins there. The headers of the
+    // groups around it stand before it.
+    bool beginsWith(const RFBand& band) const;
+    bool holds(const RFBand& band) const; // one that comes with rows, or the summary
     struct Cells {
         int first, end; // columns, from 0
     };

@@ -206,7 +206,7 @@ void RFHTMLRenderer::writeImage(const RFGob& object, std::u16string_view source,
         m_marks << u" STYLE=\"display:block;" << rfCssPicture(style) << u'"';
     }
     if (args.isSpoken)
-        m_marks << u" ALT=\"" << RFAttributeText{rfPictureWords(m_instance, object, rowOf(object))} << u'"';
+        m_marks << u" ALT=\"" << RFAttributeText{rfPictureInFull(m_instance, object, rowOf(object))} << u'"';
     tag.attributes = (m_marks << tag.attributes).view();
     tag.style = hasSpan ? nullptr : &style;
     const auto size = [&](int32_t length) { return hasSize && length != kUnset ? m_items.toPixels(length) : kUnset; };

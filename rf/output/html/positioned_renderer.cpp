@@ -219,21 +219,31 @@ void RFHTMLAbsPositionRenderer::writeLine(const RFBand& band, const RFWebStyle& 
     RFWebStyle row = style; // without headings of the whole page it stands as on paper
     row.hasNarrowLines = !isHeading && m_headings.empty() && !narrowPlacesOf(band).empty();
     m_writer->writeElement(u"TR", lineTag(band, row));
-    const std::u16string_view end = isHeading ? u"</TH>" : u"</TD>";
+    std::u16string_view end;
+    // Totals below each other stand in one cell: each is read behind its words there.
+    const auto isHeard = [&](const RFGob* object) { return rfIsRead(*object) && m_items.isVisible(*object); };
+    const auto first = std::ranges::find_if(objects, isHeard);
+    const bool isOneCell =
+        band.kind != RFBandKind::detail && !isHeading && std::any_of(first, objects.end(), [&](const RFGob* object) {
+            return isHeard(object) && rfStandsBelow(*object, **first);
+        });
     std::vector<const RFGob*> waiting;
     int column = 0, written = 0;
     bool isOpen = false;
     for (const RFGob* object : objects) {
-        const std::optional<RFReadTable::Cells> cells = m_table->cellsOf(*object);
-        if (rfIsRead(*object) && m_items.isVisible(*object) && (!isOpen || !cells || cells->first >= column)) {
-            m_out << (isOpen ? end : u"");
+        const std::optional<RFReadTable::Cells> cells =
+            isOneCell ? RFReadTable::Cells{0, m_table->columnCount()} : m_table->cellsOf(*object);
+        if (isHeard(object) && (!isOpen || !cells || cells->first >= column)) {
+            m_out << end;
             for (; cells && column < cells->first; ++column, ++written)
                 m_out << u"<TD></TD>";
             const int span = cells ? cells->end - cells->first : 1;
-            m_out << (isHeading ? u"<TH SCOPE=col" : u"<TD");
+            const bool isOverColumn = isHeading || (m_table->beginsWith(band) && m_table->isHeading(*object));
+            m_out << (isOverColumn ? u"<TH SCOPE=col" : u"<TD");
+            end = isOverColumn ? u"</TH>" : u"</TD>";
             if (span > 1)
                 m_out << u" COLSPAN=" << span;
-            else if (!isHeading && cells && column > written) // a telephone shows the heading of its column
+            else if (!isOverColumn && cells && column > written) // a telephone shows the heading of its column
                 m_out << u" DATA-COLUMN=" << column + 1;
             m_out << u'>';
             ++written;
@@ -286,7 +296,9 @@ void RFHTMLAbsPositionRenderer::RenderLine(const RFBand& band, int row, bool isH
     std::span<const RFGob* const> objects = orderOf(band);
     std::vector<const RFGob*> headings, others;
     if (m_table && m_table->isTable() && !isLayer && band.kind != RFBandKind::footer) {
-        if (m_isInTable || band.kind != RFBandKind::header)
+        if (m_table->beginsWith(band))
+            endTable();
+        if (m_table->holds(band) && (m_isInTable || band.kind != RFBandKind::header))
             return writeLine(band, style, objects, band.kind == RFBandKind::header);
         std::ranges::partition_copy(objects, std::back_inserter(headings), std::back_inserter(others),
                                     [&](const RFGob* object) { return m_table->isHeading(*object); });

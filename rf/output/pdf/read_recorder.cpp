@@ -255,41 +255,62 @@ void RFReadRecorder::beginReport(Shown& shown) {
     if (isTitleInLayer(plan.title, plan.title))
         readFreely(shown, {plan.title}, row, shown.parent, shown.lines[{plan.title->band, kTitle}]);
     for (const auto& header : report.headers) {
-        std::vector<const RFGob*> headings, others;
-        const auto isHeading = [&](const RFGob* object) { return shown.rows > 0 || plan.table.isHeading(*object); };
-        std::ranges::partition_copy(plan.orderOf(*header), std::back_inserter(headings), std::back_inserter(others),
-                                    isHeading);
         Line& line = shown.lines[{header.get(), 0}];
         if (rfIsLetterBand(*header))
             line[nullptr] = {add({.parent = shown.parent, .kind = CVElementKind::section})};
-        readFreely(shown, others, row, shown.parent, line);
-        if (headings.empty() || !plan.table.isTable())
-            continue;
-        if (shown.rows == 0)
-            shown.rows = add({.parent = shown.parent, .kind = CVElementKind::table});
-        readRow(shown, headings, row, CVElementKind::headerCell, line);
+        readHeadings(shown, *header, row, line);
     }
-    if (shown.rows == 0)
+    if (!plan.table.isTable())
         shown.rows = add({.parent = shown.parent, .kind = CVElementKind::section});
 }
 
 RFReadRecorder::Line RFReadRecorder::readLine(Shown& shown, const RFBand& band, int row) {
     Line line;
     Plan& plan = planOf(shown.instance);
-    const std::vector<const RFGob*>& objects = plan.orderOf(band);
-    const int parent = isOfPage(band) ? shown.parent : shown.rows;
+    const int parent = isOfPage(band) || plan.table.isTable() ? shown.parent : shown.rows;
     if (rfIsLetterBand(band))
         line[nullptr] = {add({.parent = parent, .kind = CVElementKind::section})};
-    if (plan.table.isTable() && !isOfPage(band))
-        readRow(shown, objects, row, CVElementKind::cell, line);
+    if (isOfPage(band) || !plan.table.holds(band))
+        readFreely(shown, plan.orderOf(band), row, parent, line);
+    else if (plan.table.beginsWith(band))
+        shown.rows = 0, readHeadings(shown, band, row, line);
     else
-        readFreely(shown, objects, row, parent, line);
+        readRows(shown, plan.orderOf(band), row, CVElementKind::cell, line);
     return line;
 }
 
-void RFReadRecorder::readRow(Shown& shown, const std::vector<const RFGob*>& objects, int row, CVElementKind cells,
+// What stands above the headings is read before their table.
+void RFReadRecorder::readHeadings(Shown& shown, const RFBand& band, int row, Line& line) {
+    Plan& plan = planOf(shown.instance);
+    std::vector<const RFGob*> headings, others;
+    const auto isHeading = [&](const RFGob* object) { return shown.rows > 0 || plan.table.isHeading(*object); };
+    std::ranges::partition_copy(plan.orderOf(band), std::back_inserter(headings), std::back_inserter(others),
+                                isHeading);
+    readFreely(shown, others, row, shown.parent, line);
+    if (plan.table.isTable())
+        readRows(shown, headings, row, CVElementKind::headerCell, line);
+}
+
+// Each line of a band is a row, such as the totals below each other. Fields are side by side, at whatever height.
+void RFReadRecorder::readRows(Shown& shown, std::vector<const RFGob*> objects, int row, CVElementKind cells,
+                              Line& line) {
+    std::erase_if(objects, [&](const RFGob* object) {
+        return !isHeard(*object) || !rfIsVisibleInLine(shown.instance, *object, row);
+    });
+    for (auto first = objects.begin(); first != objects.end();) {
+        const auto end = std::find_if(first, objects.end(), [&](const RFGob* object) {
+            return object->band->kind != RFBandKind::detail && rfStandsBelow(*object, **first);
+        });
+        readRow(shown, {first, end}, row, cells, line);
+        first = end;
+    }
+}
+
+void RFReadRecorder::readRow(Shown& shown, std::span<const RFGob* const> objects, int row, CVElementKind cells,
                              Line& line) {
     const RFReadTable& table = planOf(shown.instance).table;
+    if (shown.rows == 0)
+        shown.rows = add({.parent = shown.parent, .kind = CVElementKind::table});
     const int wholeRow = add({.parent = shown.rows, .kind = CVElementKind::row});
     int column = 0, cell = 0;
     const auto leaveEmpty = [&](int end) {
@@ -297,8 +318,6 @@ void RFReadRecorder::readRow(Shown& shown, const std::vector<const RFGob*>& obje
             add({.parent = wholeRow, .kind = CVElementKind::cell});
     };
     for (const RFGob* object : objects) {
-        if (!isHeard(*object) || !rfIsVisibleInLine(shown.instance, *object, row))
-            continue;
         const std::optional<RFReadTable::Cells> place = table.cellsOf(*object);
         if (cell == 0 || !place || place->first >= column) {
             leaveEmpty(place ? place->first : column);
@@ -347,7 +366,7 @@ std::optional<RFReadRecorder::Part> RFReadRecorder::readDrawing(RFInstance& inst
     if (std::optional<std::u16string> words = choiceWords(instance, object, row))
         return inWords(CVElementKind::paragraph, *std::move(words));
     if (isPicture(object))
-        return inWords(CVElementKind::picture, rfPictureWords(instance, object, row));
+        return inWords(CVElementKind::picture, rfPictureInFull(instance, object, row));
     if (!isHosted(object) || object.name.empty())
         return std::nullopt;
     const std::u16string words = rfInstanceDescribe(instance, object.name + u".accessiblename");

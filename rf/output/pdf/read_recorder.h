@@ -40,7 +40,9 @@ private:
     void beginPage(Shown&);
     void beginReport(Shown&);
     Line readLine(Shown&, const RFBand&, int row);
-    void readRow(Shown&, const std::vector<const RFGob*>& objects, int row, CVElementKind cells, Line&);
+    void readHeadings(Shown&, const RFBand&, int row, Line&);
+    void readRows(Shown&, std::vector<const RFGob*> objects, int row, CVElementKind cells, Line&);
+    void readRow(Shown&, std::span<const RFGob* const> objects, int row, CVElementKind cells, Line&);
     void readFreely(Shown&, const std::vector<const RFGob*>& objects, int row, int parent, Line&);
     std::optional<Part> readDrawing(RFInstance&, const RFGob&, int firstRow, int parent);
     int cellOf(int text, const CVTextCell& cell);

@@ -255,7 +255,7 @@ void RFXHTMLRenderer::WritePicture(const RFGob& object, RFWebItem& item) {
 void RFXHTMLRenderer::WriteGraph(const RFAddedGob& graph, RFWebItem& item) {
     const CVSize size{m_items.toPixels(item.style.width), m_items.toPixels(item.style.height)};
     const std::u16string address = rfPaintForWeb(m_instance, const_cast<RFAddedGob&>(graph), size, m_row).value_or(u"");
-    const std::u16string words = rfPictureWords(m_instance, graph, rowOf(graph));
+    const std::u16string words = rfPictureInFull(m_instance, graph, rowOf(graph));
     SetCommonAttributes(addField(u"img").setAttribute(u"src", address).setAttribute(u"alt", words), item.style);
 }
 

@@ -19,4 +19,6 @@ public:
     virtual bool suitsAnyDesktop([[maybe_unused]] uint32_t below) const { return true; }
     // The values that the object shows, as a table. Nothing for an object without values.
     virtual std::optional<ShrValueTable> shownTable(RFInstance&) { return std::nullopt; }
+    // The same for those who do not see it, of the rows that it shows at this one, counted from 0.
+    virtual std::u16string valuesInWords(RFInstance&, int /*row*/) { return {}; }
 };

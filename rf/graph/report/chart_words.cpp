@@ -1,14 +1,17 @@
-#include "rf/control/accessible/chart_words.h"
-
+#include "rf/engine/expr/evaluate.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/graph/model/graph_files.h"
 #include "rf/graph/report/graph_object.h"
 
-std::u16string rfChartWords(RFInstance& instance, RFGraphGob& object, int row) {
+// "North: 120; South: 95", or what its author says instead.
+std::u16string RFGraphGob::valuesInWords(RFInstance& instance, int row) {
     constexpr int kMost = 200; // categories that anybody listens to
-    const CVSize size{object.GetWidth(instance, row), object.GetHeight(instance, row)};
-    const std::shared_ptr<BGRGRAPH> graph = zivFindGraph(object.BuildGraph(instance, row, size));
+    if (const std::u16string_view own = rfInstanceEvalStringProperty(instance, row, accessibility.description);
+        !own.empty())
+        return std::u16string(own);
+    const std::shared_ptr<BGRGRAPH> graph =
+        zivFindGraph(BuildGraph(instance, row, {GetWidth(instance, row), GetHeight(instance, row)}));
     if (!graph)
         return {};
     const ShrValueTable table = zivShownTable(*graph);
