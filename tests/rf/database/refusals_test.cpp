@@ -164,8 +164,10 @@ TEST_P(Failures, NameTheFieldThatIsMeant) {
     const std::tuple<int, std::u16string_view, std::string> cases[] = {
         {2, u"K-77", "Row 1: customer names a record that does not exist. Nothing was saved."},
         {3, u"123.45",
-         isPostgres() ? "pressure is too large: it has room for 2 digits before the point." : "column 'bar'"},
-        {4, u"too long", isPostgres() ? "note is too long: it has room for 5 letters." : "column 'note'"}};
+         isPostgres() ? "pressure is too large: it has room for 2 digits before the point."
+                      : "pressure cannot be \"123.45\"."},
+        {4, u"too long",
+         isPostgres() ? "note is too long: it has room for 5 letters." : "note cannot be \"too long\"."}};
     for (const auto& [column, value, reason] : cases) {
         if (isSqlite() && column > 2) // it has room for any value
             break;
