@@ -71,7 +71,9 @@ void CVFrame::noticeFocus(const QFocusEvent& event) {
     // Menus and calendars only borrow the keys.
     if (event.lostFocus() && event.reason() == Qt::PopupFocusReason)
         return;
-    if (event.reason() == Qt::PopupFocusReason)
+    // In a dialog that opens, readers hear of the window only behind the item that had the focus before.
+    const bool hasOpened = event.gotFocus() && event.reason() == Qt::ActiveWindowFocusReason && m_hasFocus;
+    if (event.reason() == Qt::PopupFocusReason || hasOpened)
         cvTellFocusAgain(accessibleRoot);
     const bool hasFocus = event.gotFocus() || (holdsFocus() && QApplication::focusWidget() == window()->focusWidget());
     if (hasFocus && !m_hasFocus && event.reason() == Qt::MouseFocusReason && !m_foreignParent)

@@ -166,7 +166,8 @@ footer(height=30) table(column=(type=long name=id dbname="id" key=yes update=yes
   retrieve="SELECT id, product FROM orders WHERE id < 504" update="orders" updatewhere=0)
 column(band=detail id=1 tabsequence=1 x="0" y="0" width="90" height="20")
 column(band=detail id=2 tabsequence=2 x="99" y="0" width="90" height="20")
-button(band=footer text="&Note" action="0" x="2" y="2" width="80" height="22")""")
+button(band=footer text="&Note" action="0" x="2" y="2" width="80" height="22")
+button(band=footer text="&Order" action="8" x="90" y="2" width="80" height="22")""")
 with shown(cash, "Cash") as form:
     def rows():
         return sum(child.name == "Id" for child in form)
@@ -175,6 +176,11 @@ with shown(cash, "Cash") as form:
     until("a new row", lambda: rows() == 4)
     keys("key", "alt+d")
     until("it is deleted", lambda: rows() == 3)
+    heard.clear()
+    keys("key", "alt+o")  # where one stands in the dialog comes after its window and the list
+    until("a column to sort by", lambda: [e[1] for e in heard if e[0].startswith("object:state-changed:focused") and e[2]][-2:]
+          == ["Columns", "entry"])
+    keys("key", "Escape")
 
 # The tools of a letter are buttons like others, and their shortcuts type nothing.
 with shown(f"{examples}/letter.srf", "Reminders", ()) as form:
