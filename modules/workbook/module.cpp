@@ -102,8 +102,11 @@ RFDateTime timeOf(int hour, int minute, int second) {
 std::u16string sheetNameOf(std::u16string_view title) {
     constexpr size_t kLongest = 31;
     std::u16string name;
-    for (const char16_t c : title)
-        name += c < u' ' || std::u16string_view(u"[]:*?/\\").find(c) != title.npos ? u' ' : c;
+    for (const char16_t c : title) {
+        const bool isBlank = c <= u' ' || std::u16string_view(u"[]:*?/\\").find(c) != title.npos;
+        if (!isBlank || !name.ends_with(u' '))
+            name += isBlank ? u' ' : c;
+    }
     name = ShrTrim(name.substr(0, kLongest));
     while (!name.empty() && (name.back() == u'\'' || (name.back() & 0xFC00) == 0xD800)) // half a character
         name.pop_back();

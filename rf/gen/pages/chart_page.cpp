@@ -134,7 +134,8 @@ void ChartPage::findNumbers() {
     std::copy_if(m_columns.begin() + 1, m_columns.end(), std::back_inserter(m_numbers), isDrawn);
     const bool isAsked = !m_request.wishes.totals.empty(); // `--total` names columns
     if (!isAsked && !m_drawsRows)
-        rfTellOfUnsure(m_numbers);
+        rfTellOfUnsure(m_numbers, std::ranges::all_of(m_numbers, isMeasure) ? u"The chart shows averages of "
+                                                                            : u"The chart leaves out ");
     if (!std::ranges::all_of(m_numbers, isMeasure))
         std::erase_if(m_numbers, [&](const Column& column) {
             return isAsked ? isMeasure(column) : !m_drawsRows && column.role == RFColumnRole::measure;

@@ -339,7 +339,7 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
     return columns;
 }
 
-void rfTellOfUnsure(std::span<const RFPageColumn> columns) {
+void rfTellOfUnsure(std::span<const RFPageColumn> columns, std::u16string_view whatItDoes) {
     constexpr size_t kMost = 5;
     std::u16string unsure, totals;
     size_t count = 0;
@@ -352,7 +352,7 @@ void rfTellOfUnsure(std::span<const RFPageColumn> columns) {
             totals += (totals.empty() ? u"" : u", ") + column.name;
     }
     if (count > 0)
-        ShrLog(ShrLogSeverity::warning, u"No total of " + unsure + (count > kMost ? u" and others" : u"") +
+        ShrLog(ShrLogSeverity::warning, std::u16string(whatItDoes) + unsure + (count > kMost ? u" and others" : u"") +
                                             u". To add " + (count > 1 ? u"them" : u"it") + u" up" +
                                             (totals == unsure ? u"" : u", too") + u": --total \"" + totals + u"\"");
 }

@@ -72,8 +72,9 @@ std::u16string rfFormatted(std::u16string_view format, const RFValueView&);
 void rfFindUnknownTypes(RFSyntaxGenContext&);
 // The run must have described its select and written the table.
 std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext&);
-// Of numbers that nobody calls amounts, only people know whether they add up: tells them how to say so.
-void rfTellOfUnsure(std::span<const RFPageColumn>);
+// Of numbers that nobody calls amounts, only people know whether they add up: tells them how to say so,
+// and what the page does with these numbers.
+void rfTellOfUnsure(std::span<const RFPageColumn>, std::u16string_view whatItDoes = u"No total of ");
 // Finds a column by its number, its name in the report, or its name in the database. Returns 0 and sets the run's error
 // when there is none.
 int rfFindPageColumn(RFSyntaxGenContext&, std::u16string_view wanted, std::u16string_view option);

@@ -615,6 +615,8 @@ void CrosstabPage::write() {
     placeColumns();
     m_writer.edge = CVLook::kCellGap;
     m_writer.say(u"crosstab.dynamic=yes grid.lines=4");
+    if (m_request.wishes.title.empty()) // the sheet of a workbook bears it, and has no corner that says so
+        m_writer.say(rfQuotedAttribute(u"print.documentname", what()));
     writeHeaders();
     std::u16string sparse;
     for (size_t i = 0; i + 1 < m_rows.size(); ++i)

@@ -430,6 +430,12 @@ RFWishedPaper wishedPaper(std::u16string_view changes) {
     return paper;
 }
 
+// "town" is "c.town", too, but "s.town" is another one.
+bool isSameColumn(std::u16string_view a, std::u16string_view b) {
+    const bool areBothOfTables = a.find(u'.') != a.npos && b.find(u'.') != b.npos;
+    return areBothOfTables ? ShrEqualsIgnoringCase(a, b) : ShrEqualsIgnoringCase(rfStoredName(a), rfStoredName(b));
+}
+
 void Select::findOrder(RFPageMaterial& request) const {
     const ShrSqlTree tree = ShrSqlRead(sql);
     const ShrSqlSelect& select = tree.selects[size_t(tree.top)];
@@ -444,7 +450,7 @@ void Select::findOrder(RFPageMaterial& request) const {
             return key.kind == ShrSqlNode::Kind::number && key.name == ShrIntegerText(int64_t(i) + 1);
         const ShrSqlColumn& column = select.columns[i];
         return ShrEqualsIgnoringCase(key.name, column.name) ||
-               ShrEqualsIgnoringCase(key.name, tree.nodes[size_t(column.value)].name);
+               isSameColumn(key.name, tree.nodes[size_t(column.value)].name);
     };
     for (size_t i = 0; i < std::min(request.columns.size(), select.columns.size()); ++i)
         // What a "union" puts below the groups stays there, such as all others together.
@@ -497,7 +503,7 @@ std::u16string Select::page(std::u16string_view changes) const {
     if (showsTotals && wishes.totals.empty() && style()->write == rfWriteTablePage)
         tellOfMissingTotals(request.columns);
     else if (isCrosstab && wishes.totals.empty())
-        rfTellOfUnsure(request.columns);
+        rfTellOfUnsure(request.columns, u"The crosstab shows averages of ");
     if (isCrosstab && m_columns.end()[-2].role == RFColumnRole::amount)
         ShrLog(ShrLogSeverity::warning, u"A crosstab shows one value, " + m_columns.back().name + u". Each number in " +
                                             m_columns.end()[-2].name + u" makes a column, though they add up.");

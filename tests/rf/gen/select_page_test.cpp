@@ -904,6 +904,7 @@ TEST_P(SelectPage, KeysStandAsTheSelectAsksOrElseByTimeAndNumber) {
         {u"select month, amount from lap", u"month", "month", "Dec 2025 Jan 2026 Feb 2026 Mar 2026"},
         {u"select quarter, amount from lap", u"quarter", "quarter", "Q2 2025 Q3 2025 Q4 2025 Q1 2026"},
         {u"select age, amount from lap", u"age", "age", "0-4 5-9 10-14 65+"},
+        {u"select l.age, amount from lap l order by age, amount", u"age", "age", "0-4 5-9 10-14 65+"},
         {u"select size, amount" + bySize, u"size", "size", "S S M L"},
         {u"select size, track, amount" + bySize, u"", "size", "S M L"},
         {u"select track, size, amount" + bySize, u"", "track", "Assen Monza Spa"},
