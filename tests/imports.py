@@ -14,9 +14,11 @@ A case is one file, the table that takes it, and what must happen:
     saves  day | item                               the rows of these columns, blanks around values included
         2026-01-05 | Tea
 
+LAST stands for the year of the last 31 December.
 WORDS choose the cases whose title has one of them, and say what the program printed.
 """
 import concurrent.futures
+import datetime
 import os
 import pathlib
 import re
@@ -26,12 +28,13 @@ import sys
 import tempfile
 
 program, chosen = os.path.abspath(sys.argv[1]), sys.argv[2:]
+last = (datetime.date.today() + datetime.timedelta(days=1)).year - 1
 
 
 def cases():
     """Each case as its title and its parts: a word, what stands behind it, and the lines below it."""
     for file in sorted(pathlib.Path(__file__).with_name("imports").glob("*.txt")):
-        for text in re.split(r"^# ", file.read_bytes().decode(), flags=re.M)[1:]:
+        for text in re.split(r"^# ", file.read_bytes().decode().replace("LAST-", f"{last}-"), flags=re.M)[1:]:
             title, *lines = text.rstrip("\n").split("\n")
             parts = []
             for line in lines:
@@ -105,7 +108,7 @@ def bring(case):
         columns, rows = parts["saves"]
         columns = columns.split(" | ")
         quoted = ", ".join(f'"{column}"' for column in columns)
-        rows = [(row + " ").split(" | ") for row in rows.rstrip("\n").split("\n")]
+        rows = [(row + " ").split(" | ") for row in rows.rstrip("\n").split("\n")] if rows else []
         found = table.execute(f"select {quoted} from {rows_of} order by rowid").fetchall()
         table.close()
     for number, (row, right) in enumerate(zip(found, rows), 1):

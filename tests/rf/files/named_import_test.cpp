@@ -119,7 +119,7 @@ TEST_F(NamedImport, LinesOfEveryKind) {
          "heading is missing, --no-headings goes by the order of the columns"},
         {"t.csv", "a\n1\n\n3\n", "1|null|null\nnull|null|null\n3|null|null\n"},
         {"t.csv", "a,b\r\n1,2\r\n\x1a", "1|2|null\n"},
-        {"t.csv", "a,b\n", "it has no rows"},
+        {"t.csv", "a,b\n", ""},
         {"t.csv", "sep=|\na|b\n1;2,3|4\n", "1;2,3|4|null\n"},
         {"t.csv", "Account\n\nFrom;a\n\nx;b;a\n1;2,5;3\n", "3|2,5|null\n"},
         {"t.csv", "a;b\n1;2\na;b\n3;4\n", "1|2|null\n3|4|null\n"},
@@ -301,7 +301,7 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
          "row 1 has several values for a. A select without this column takes the rest"},
         {"t.json", R"([{"a": "\u0000"}])", "row 1 has a text with a zero or half a character"},
         {"t.json", R"([[1]])", "row 1 has no names"},
-        {"t.json", "[]", "it has no rows"},
+        {"t.json", "[]", ""},
     };
     for (const auto& [file, text, rows] : cases)
         EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b, char(30) c"), file, text), rows) << text;
@@ -506,7 +506,8 @@ TEST_F(NamedImport, WhatTheRowsAreIsSaidOrRefused) {
         {"t.json", R"([{"id": 1, "title": "Phone", "variants": [{"sku": "s1"}, {"sku": "s2"}]}])",
          refusal + "the outermost" + way + byName}, // it would be there twice, without its id
         // An answer without rows
-        {"t.json", R"({"products": [], "title": "Page 1"})", "it has no rows"},
+        {"t.json", R"({"products": [], "title": "Page 1"})", ""},
+        {"t.json", R"({"status": "error", "message": "Try again", "products": []})", "it has no rows"},
         {"t.json", R"({"data": null, "title": "Page 1"})", "it has no rows"},
         {"t.xml", "<answer><title>Page 1</title><products/></answer>", "it has no rows"},
         {"t.json", R"([{"id": 1, "title": "Phone", "products": []}])", "1|Phone|null\n"}, // a set without parts

@@ -28,28 +28,31 @@ namespace {
 constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
 constexpr std::u16string_view kTextOrNothing =
     u"a text. Where it means no value, leave the field empty, and else put it in quotes";
-constexpr RFGuess kWord = {true, kTextOrNothing},                                   // NULL
-    kWordOfPeople = {false, kTextOrNothing},                                        // None
-    kMonth = {true, u", and may be a month with its year: write whole days there"}, // Jan-26
-    kMonthOnly = {false, u": a month stands for its first day"},                    // Jan 2026
-    kYearLeftOut = {false, u": days without a year are those of this year"},
-                  kCentury = {false, u": years of two digits are those from 1950 to 2049"},
-                  kCenturyOpen = {true, u", and may be "}, kClocksOpen = {true, u" here, and may be "}, // 1780568430000
-    kOrder = {false, u", as your region writes it, and not "},                                          // 03/02/2026
-    kOfColumn = {false, u", as its column has it. Other columns have days or numbers in another way"},
-                  kClock = {false, u": the column keeps no time of day"},
-                  kNoDay = {false, u"no day yet, as beside it"},              // Pending
-    kZero = {false, u". Leave the field empty where there is no amount"},     // -
-    kSideOfSome = {true, u", with the sign of those that have no such word"}, // 5.00CR below 7.00
-    kCurrencyOfSome = {true, u" like those without a currency. If they are in the same one: "},
-                  kZerosLost = {false, u": a column of texts, such as VARCHAR, keeps its zeros"},
-                  kPercent = {false, u", and not "},                                             // 19%
-    kShortened = {true, u"a long number that a spreadsheet has shortened: save all its digits"}, // 4.00638E+12
-    kNumberOfNobody = {true, u", and not ", u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"},
-                  kTooFine = {true, u", as files with commas have it, and not ", // 1.250 as money
-                              u". LC_ALL=en_US.UTF-8 says the first, and semicolons between the values the second"},
-                  kNumberOfCommas = {false, u", as files with commas have it, and not "},
-                  kNumberOfRegion = {false, u", as your region writes it, and not "};
+constexpr RFGuess kWord = {true, kTextOrNothing};                                                 // NULL
+constexpr RFGuess kWordOfPeople = {false, kTextOrNothing};                                        // None
+constexpr RFGuess kMonth = {true, u", and may be a month with its year: write whole days there"}; // Jan-26
+constexpr RFGuess kMonthOnly = {false, u": a month stands for its first day"};                    // Jan 2026
+constexpr RFGuess kYearLeftOut = {false, u": days without a year are those of this year"};
+constexpr RFGuess kCentury = {false, u": years of two digits are those from 1950 to 2049"};
+constexpr RFGuess kYearOpen = {true, u", and may be "};                      // 12.03.38, or 24.12. in January
+constexpr RFGuess kClocksOpen = {true, u" here, and may be "};               // 1780568430000
+constexpr RFGuess kOrder = {false, u", as your region writes it, and not "}; // 03/02/2026
+constexpr RFGuess kOfColumn = {false, u", as its column has it. Other columns have days or numbers in another way"};
+constexpr RFGuess kOfHeading = {false, u", as its heading says"}; // Created (UTC)
+constexpr RFGuess kClock = {false, u": the column keeps no time of day"};
+constexpr RFGuess kNoDay = {false, u"no day yet, as beside it"};                            // Pending
+constexpr RFGuess kZero = {false, u". Leave the field empty where there is no amount"};     // -
+constexpr RFGuess kSideOfSome = {true, u", with the sign of those that have no such word"}; // 5.00CR below 7.00
+constexpr RFGuess kCurrencyOfSome = {true, u" like those without a currency. If they are in the same one: "};
+constexpr RFGuess kZerosLost = {false, u": a column of texts, such as VARCHAR, keeps its zeros"};
+constexpr RFGuess kPercent = {false, u", and not "};                                                           // 19%
+constexpr RFGuess kShortened = {true, u"a long number that a spreadsheet has shortened: save all its digits"}; // 4E+12
+constexpr RFGuess kNumberOfNobody = {true, u", and not ",
+                                     u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"};
+constexpr RFGuess kTooFine = {true, u", as files with commas have it, and not ", // 1.250 as money
+                              u". LC_ALL=en_US.UTF-8 says the first, and semicolons between the values the second"};
+constexpr RFGuess kNumberOfCommas = {false, u", as files with commas have it, and not "};
+constexpr RFGuess kNumberOfRegion = {false, u", as your region writes it, and not "};
 
 // Whether the number can be read in one way only. Three digits behind a sign may be a fraction or thousands.
 bool isPlain(std::u16string_view text, char16_t decimalPoint) {
@@ -87,7 +90,8 @@ bool RFFieldValues::put(const RFImportTarget& target, const RFAmountSigns::Amoun
     m_column = target.column;
     m_type = m_items.typeOf(m_column);
     m_said = target.said;
-    const std::u16string_view text = value.text;
+    const std::u16string inZone = value.kind == Kind::text ? withZoneOfHeading(value.text) : u"";
+    const std::u16string_view text = inZone.empty() ? value.text : inZone;
     const bool isDateTime = rfIsDateTime(m_type), isCode = m_items.isCode(m_column, text);
     if ((value.kind == Kind::text && rfMeansNothing(text, m_type) && !isCode) || (isDateTime && isSaidBeside()))
         return m_items.putNull(m_column);
@@ -132,6 +136,17 @@ bool RFFieldValues::put(const RFImportTarget& target, const RFAmountSigns::Amoun
                            ? !RFValue::parse(text, m_type) || (m_type == RFValueType::date && text.size() > kPlainDay)
                            : m_type == RFValueType::string && isDayAmongTexts(text);
     return isDay ? putReading(text, readDate(text)) : m_items.put(m_column, text);
+}
+
+// "Created (UTC)" tells it for all its moments, unless the table has them in UTC, too.
+std::u16string RFFieldValues::withZoneOfHeading(std::u16string_view text) {
+    const bool isMoment = m_type == RFValueType::datetime || m_type == RFValueType::date;
+    if (!isMoment || text.find(u':') == text.npos || !rfIsOfGreenwich(m_rows.names[m_field]) || shrNamesZone(text) ||
+        rfIsOfGreenwich(ShrUpper(rfStoredName(m_items.table().columns[size_t(m_column)]))) ||
+        (m_said && m_said->isOwnTime == true))
+        return {};
+    guess(kOfHeading, text, u"in UTC");
+    return std::u16string(text) + u" UTC";
 }
 
 // Whether a word such as "NULL" is meant as a text: it may be somebody's name.
@@ -286,6 +301,8 @@ RFFieldValues::Reading RFFieldValues::readDate(std::u16string_view text) {
         if (meant.size() == 1) {
             const bool mayBeMonth = (ShrIsAlphabetic(text[0]) || text.find(u'/') != text.npos) &&
                                     !m_facts.of(m_field).hasShortDays; // "Jan-26", "01/26"
+            if (!mayBeMonth && RFDateTime::compareDates(meant[0], RFDateTime::now()) > 0)
+                return {rfDateTimeText(aheadOrPast(text, meant[0], 1))};
             guess(mayBeMonth ? kMonth : kYearLeftOut, text, rfDateTimeText(meant[0]));
         }
         return {std::u16string(text)};
@@ -316,19 +333,27 @@ RFDateTime RFFieldValues::inCentury(std::u16string_view text, RFDateTime day) {
     if (shrHasWholeYear(text))
         return day;
     const RFDateTime today = RFDateTime::now();
-    const bool isAhead = RFDateTime::compareDates(day, today) > 0;
-    RFDateTime earlier = day;
-    earlier.yearSince1900 -= kCenturyLong;
-    if (isAhead && m_said && m_said->isPast)
-        return *m_said->isPast ? earlier : day;
-    if (!isAhead || (day.year() <= today.year() + kNear && m_facts.of(m_field).firstYear > today.year() - kLongAgo)) {
+    const bool isAhead = RFDateTime::compareDates(day, today) > 0, isSaid = m_said && m_said->isPast;
+    if (!isAhead ||
+        (!isSaid && day.year() <= today.year() + kNear && m_facts.of(m_field).firstYear > today.year() - kLongAgo)) {
         guess(kCentury, text, rfDateTimeText(day.dateOnly()));
         return day;
     }
+    return aheadOrPast(text, day, kCenturyLong);
+}
+
+// In January, a bank's 24.12. was last year, and that of a calendar is yet to come.
+RFDateTime RFFieldValues::aheadOrPast(std::u16string_view text, RFDateTime day, int years) {
+    RFDateTime earlier = day;
+    do
+        earlier.yearSince1900 = int16_t(earlier.yearSince1900 - years);
+    while (!RFDateTime::checkedDate(earlier.year(), earlier.month + 1, earlier.day)); // 29.02.
+    if (m_said && m_said->isPast)
+        return *m_said->isPast ? earlier : day;
     RFSelectAnswer past = answerOfField(), ahead = past;
     past.isPast = true;
     ahead.isPast = false;
-    guess(kCenturyOpen, text, rfDateTimeText(day.dateOnly()),
+    guess(kYearOpen, text, rfDateTimeText(day.dateOnly()),
           rfDateTimeText(earlier.dateOnly()) + u". If no day lies ahead: " + selectAs(past) + u". If it does: " +
               selectAs(ahead));
     return day;

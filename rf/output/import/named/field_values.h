@@ -36,11 +36,13 @@ private:
         std::u16string plain;         // as every column of the kind reads it; empty for no value
         std::u16string obstacle = {}; // why it has to be refused
     };
+    std::u16string withZoneOfHeading(std::u16string_view text); // empty if that has none
     bool isWord(std::u16string_view text);
     bool isSaidBeside();
     bool isDayAmongTexts(std::u16string_view text);
     std::vector<ShrDateOrder> ordersMeant(std::u16string_view text, const ShrDateReadings& readings);
     RFDateTime inCentury(std::u16string_view text, RFDateTime day);
+    RFDateTime aheadOrPast(std::u16string_view text, RFDateTime day, int years);
     Reading readDate(std::u16string_view text);
     Reading readAmount(std::u16string_view text);
     Reading readNumber(std::u16string_view text);

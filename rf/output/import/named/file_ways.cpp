@@ -56,6 +56,16 @@ RFFileWays::Orders rfOrdersNamed(std::u16string_view heading) {
     return {};
 }
 
+bool rfIsOfGreenwich(std::u16string_view heading) {
+    for (const std::u16string_view zone : {std::u16string_view(u"UTC"), std::u16string_view(u"GMT")})
+        if (const size_t at = heading.find(zone); at != heading.npos) {
+            const std::u16string_view behind = heading.substr(at + zone.size());
+            return (at == 0 || !ShrIsAlphabetic(heading[at - 1])) && std::ranges::none_of(behind, ShrIsDigit) &&
+                   (behind.empty() || !ShrIsAlphabetic(behind[0]));
+        }
+    return false;
+}
+
 RFFileWays::Orders rfOrdersBeside(std::u16string_view zone) {
     constexpr std::u16string_view kDayFirst[] = {u"GMT", u"BST", u"CET", u"CEST", u"MEZ", u"MESZ"},
                                   kMonthFirst[] = {u"PST", u"PDT", u"MST", u"MDT", u"CST", u"CDT", u"EST", u"EDT"};

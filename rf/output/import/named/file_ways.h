@@ -26,6 +26,8 @@ struct RFFileWays {
 std::optional<ShrDateReadings> rfDayInNumbers(std::u16string_view text, const ShrDateOrders& orders);
 // "Date (DD/MM/YYYY)" and "January 5, 2026" have an order of days. None for any other heading.
 RFFileWays::Orders rfOrdersNamed(std::u16string_view heading);
+// "Created (UTC)", and not "Time, GMT-05:00"
+bool rfIsOfGreenwich(std::u16string_view heading);
 // "CET" and "PST" stand where one puts the day first, and the month. None for any other word.
 RFFileWays::Orders rfOrdersBeside(std::u16string_view zone);
 // "Descrição": only those who speak English put the month first.

@@ -112,6 +112,20 @@ void RFFileQuestions::askForTable(Asked& asked) const {
                          ifRight(*m_first));
 }
 
+// "30,record(s) downloaded", as shops write it below their sales, with a number in the place of the key
+void RFFileQuestions::askForEnd(Asked& asked) const {
+    std::set<size_t> lines;
+    for (size_t row = m_end; row > 0 && row < m_amounts.rows(); ++row)
+        if (isOpen(asked, row))
+            lines.insert(row);
+    const Field* const lacking = lines.empty() ? nullptr : lackingOf(lines);
+    if (!lacking || isCalledSum(*lines.begin()))
+        return;
+    asked.doubts.add(placeOf(*lines.begin()) + u" stands below a blank line, and has no " +
+                     storedName(lacking->column) + leaveOutWithout(*lacking) + ifLinesAreRight(lines));
+    asked.lines.merge(lines);
+}
+
 // "Closed today", with a day and no number, maybe between two balances; or sums of 0 without a day.
 bool RFFileQuestions::isDayOff() const {
     const auto isOff = [this](size_t row) {

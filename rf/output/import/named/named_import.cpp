@@ -121,7 +121,12 @@ public:
                                        m_otherLines.misfit() + u", and no line has a value that fits there");
         m_questions->finish(m_format == RFFileFormat::text, m_strangers);
         m_questions->ask(m_doubts, !failure);
-        if (!failure && count == 0 && !m_isLeftOutAsSaid) // else the shop was closed
+        // The shop was closed. Headings alone are a whole list, and another document may be an answer.
+        const bool isEmpty = !failure && count == 0 && m_leftOut.empty() &&
+                             (m_format == RFFileFormat::text || m_format == RFFileFormat::dbase || m_rows.isEmptyList);
+        if (isEmpty)
+            ShrLog(ShrLogSeverity::warning, u"it has no rows");
+        else if (!failure && count == 0 && !m_isLeftOutAsSaid)
             failure = RFUnreadableFile(RF_IMPORT_NO_ROWS,
                                        m_leftOut.empty() ? u"it has no rows" : u"none of its lines is taken for a row");
         m_items.finish();
@@ -135,7 +140,8 @@ public:
             RFSavedBefore known(m_report, m_rows, m_targets, *m_questions);
             count -= known.leaveOutRepeated() + known.leaveOutEarlier();
         }
-        tellStrangers();
+        if (!isEmpty)
+            tellStrangers();
         if (!failure)
             return count;
         ShrNoteReason(failure->reason); // again, as showing the rows may have noted another one
@@ -321,7 +327,7 @@ private:
     std::vector<int> columnsInTurn() const {
         std::vector<int> columns;
         for (int column = 1; column < m_items.columnCount(); ++column)
-            if (m_items.isFilled(column))
+            if (m_items.isFilled(column) && columnOf(column).databaseAlias != kRFNewNumbers)
                 columns.push_back(column);
         if (columns.size() < m_rows.names.size())
             ShrLog(ShrLogSeverity::warning, u"The report has " + ShrIntegerText(int64_t(columns.size())) +
@@ -389,15 +395,32 @@ private:
         if (std::ranges::none_of(m_rows.values, hasDigit) &&
             (m_rows.isBelowBlank || std::ranges::any_of(m_rows.values, isHeading)))
             return u". If another list begins there, take it out of the file";
+        if (refused && !m_rows.hasNames && isNowhere(*refused))
+            return isKey(refused->column) && columnOf(refused->column).flags.has(RFColumnFlag::identity)
+                       ? u". If the file has no numbers for its rows: " +
+                             selectAs(refused->column, std::u16string(kRFNewNumbers))
+                       : u". Without headings, a select must have its columns in the order of the file";
         m_questions->finish(m_format == RFFileFormat::text, m_strangers);
         if (const std::set<std::u16string> words = refused ? wordsAmong(*refused) : std::set<std::u16string>();
             !words.empty())
             if (const std::u16string way = m_questions->selectWithout(refused->field, words); !way.empty())
                 return u". To leave out such lines: " + way;
-        std::u16string way = m_questions->selectWithout(isNone);
+        const bool isAtEnd = m_rows.isBelowBlank && m_questions->amounts().rows() > 0;
+        std::u16string way = m_questions->selectWithout(isNone || isAtEnd);
         if (const std::optional<size_t> field = way.empty() ? lackingAbove() : std::nullopt)
             way = m_questions->selectWithout(*field, {u""});
         return way.empty() ? u"" : u". If the line is no row, let a select leave it out: " + way;
+    }
+
+    // No line has a value that fits there: not the line is wrong, but the order of the columns.
+    bool isNowhere(const Target& target) const {
+        const RFValueType type = typeOf(target.column);
+        bool isNone = rfIsNumeric(type) || rfIsDateTime(type);
+        m_facts.readAgain([&](const RFNamedRows& rows) {
+            const std::u16string_view text = rows.trimmed(target.field);
+            isNone = isNone && (text.empty() || !m_values.mayBe(type, text));
+        });
+        return isNone;
     }
 
     // "Undetermined" among numbers: next month, it stands beside other names. A field of many words is the wrong one.

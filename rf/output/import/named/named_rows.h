@@ -61,6 +61,7 @@ public:
     std::u16string part;       // what some of its rows are called, such as a day, and no field has
     bool hasNames = true;
     bool hasPlainNumbers = true; // with a point, whatever the region
+    bool isEmptyList = false;    // the document says itself that there are no rows
     bool isBelowBlank = false;   // the row: a line without values stands above it
     char16_t separator = 0;      // between the fields of a text
     RFFileWays ways;             // of days that it has anywhere, also in what no row takes

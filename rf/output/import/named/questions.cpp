@@ -22,6 +22,8 @@ struct RFFileQuestions::Question {
 const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
     // Letters of several code pages, or an end that may be cut off
     {Question::allFiles, Question::fields, &RFFileQuestions::askForFile},
+    // Nothing but the key has a field: the file may be a list of something else
+    {Question::allFiles, Question::fields, &RFFileQuestions::askForList},
     // A field is called like an empty column, and may belong to something else: city as "billing city"
     {Question::allFiles, Question::fields, &RFFileQuestions::askForForeign},
     // One is called almost like an empty column:              date as "Order date"
@@ -38,6 +40,8 @@ const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
     {Question::allFiles, Question::lines, &RFFileQuestions::askForOtherKind},
     // Another table of texts may begin below a blank line:    item as "Item +"
     {Question::lists, Question::lines, &RFFileQuestions::askForTable},
+    // Below a last blank line, rows lack what all others have: day as "Day -"
+    {Question::allFiles, Question::lines, &RFFileQuestions::askForEnd},
     // A line adds up others, or lacks what all records have:  item as "Item -Total", price as "Price -"
     {Question::allFiles, Question::lines, &RFFileQuestions::askForLines},
     // It has a balance, and no amount or the same one:        item as "Item -Balance"
@@ -94,6 +98,18 @@ void RFFileQuestions::askForFile(Asked& asked) const {
     for (const std::u16string* const doubt : {&m_rows.doubt, &m_rows.doubtAtEnd})
         if (!doubt->empty())
             asked.doubts.add(*doubt);
+}
+
+// Customers have an id, as orders do.
+void RFFileQuestions::askForList(Asked& asked) const {
+    const auto isOfKey = [this](const Field& field) { return isKey(field.column); };
+    const auto empty = std::ranges::find_if(m_fields.empty, [this](int column) { return staysEmpty(column); });
+    if (m_strangers.empty() || empty == m_fields.empty.end() || !m_fields.numbers.empty() ||
+        !std::ranges::all_of(m_fields.texts, isOfKey))
+        return;
+    asked.doubts.add(u"Only the key has a field in the file, which may be a list of something else. If it is the right "
+                     u"one, a select names the field of each column, or the key alone");
+    asked.columns.insert(m_fields.empty.begin(), m_fields.empty.end());
 }
 
 void RFFileQuestions::askForForeign(Asked& asked) const {

@@ -35,6 +35,7 @@ private:
     bool isOpen(const Asked& asked, size_t row) const { return !isRightLine(row) && !asked.lines.contains(row); }
 
     void askForFile(Asked& asked) const;
+    void askForList(Asked& asked) const;
     void askForForeign(Asked& asked) const;
     void askForLike(Asked& asked) const;
     void askForDays(Asked& asked) const;
@@ -46,6 +47,7 @@ private:
     void askForPart(Asked& asked) const;
     void askForOtherKind(Asked& asked) const;
     void askForTable(Asked& asked) const;
+    void askForEnd(Asked& asked) const;
     void askForLines(Asked& asked) const;
     void askForBalances(Asked& asked) const;
     void askForNotCounted(Asked& asked) const;

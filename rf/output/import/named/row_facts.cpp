@@ -156,6 +156,8 @@ void RFRowFacts::addRow(int row) {
         m_units.push_back(m_leftOut[i].read(rows.trimmed(m_fields.leftOut[i].number)));
     m_amounts.add(m_units, filledOf(rows));
     const auto hasDigit = [](const RFNamedValue& value) { return std::ranges::any_of(value.text, ShrIsDigit); };
+    if (rows.isBelowBlank)
+        m_end = m_amounts.rows() - 1;
     if (rows.isBelowBlank && !m_belowBlank && std::ranges::none_of(rows.values, hasDigit))
         m_belowBlank = m_amounts.rows() - 1;
     const auto isKnown = [&](const Field& field) {

@@ -144,6 +144,7 @@ protected:
         m_placesLeftOut;                // of lines with a number there, and no amount; blank where it is alone
     std::set<uint64_t> m_leftOutByName; // the fields that such lines fill: sums, or headings
     std::optional<size_t> m_belowBlank; // the first row below a blank line that has no digit
+    size_t m_end = 0;                   // the first row below the last blank line, or none
     uint64_t m_ofRecords = kAll;        // the fields that each record fills
     RFFileAmounts m_amounts;            // numbers, and behind them the fields that are left out
     std::u16string m_unit;              // "line"

@@ -108,6 +108,20 @@ bool isAnswer(const JsonNode& root) {
     return isObject(root) && areAll(root, isOfAnswer) && !areAll(root, isBeside);
 }
 
+// {"status": "ok", "page": {"number": 1}, "orders": []}
+bool isEmptyPage(const JsonNode& root) {
+    bool hasEmptyList = false;
+    for (const JsonNode& member : root) {
+        const std::u16string_view name = member.GetMemberName();
+        const bool isMessage = name == u"error" || name == u"errors" || name == u"message",
+                   isBlank = member.isContainer() ? member.GetCount() == 0 : plainTextOf(member).empty();
+        if ((isMessage && !isBlank) || (member.kind == JsonKind::array && holdsRecords(member)))
+            return false;
+        hasEmptyList |= (member.kind == JsonKind::array && isBlank) || (isObject(member) && isEmptyPage(member));
+    }
+    return hasEmptyList;
+}
+
 Kind kindOf(const JsonNode& value) {
     if (value.isContainer())
         return Kind::json;
@@ -155,10 +169,15 @@ public:
             return member.isContainer() ? member.GetCount() == 0 : member.kind != JsonKind::string;
         };
         const auto isNoList = [](const JsonNode& member) { return member.kind != JsonKind::array; };
-        if (wanted.row == kNone && isObject(root) && areAll(root, isEmpty) && !areAll(root, isNoList)) {
+        const auto isTaken = [](int column) { return column > 0; };
+        const bool isPage =
+            isObject(root) && ((areAll(root, isEmpty) && !areAll(root, isNoList)) ||
+                               (isEmptyPage(root) && std::ranges::none_of(columns.find(names), isTaken)));
+        if (wanted.row == kNone && isPage) {
             names.clear(); // {"total": 0, "orders": []}
-            remark = u"the file has no rows";
+            isEmptyList = true;
         }
+        isEmptyList |= root.kind == JsonKind::array && root.GetCount() == 0;
         for (const int column : columns.find(names))
             m_takesValues.push_back(column > 0 && !columns.holdsJson(column));
     }
