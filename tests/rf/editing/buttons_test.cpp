@@ -1,5 +1,6 @@
 #include "platform/desktop/clipboard.h"
 #include "tests/rf/editing/form.h"
+#include "tests/support/own_commands.h"
 #include "tests/support/test_database.h"
 
 #include <filesystem>
@@ -324,6 +325,8 @@ TEST(Buttons, ANewLineBelongsToTheOrderThatItsReportShows) {
 }
 
 TEST(Buttons, PrintingWithoutAPrinterSaysSo) {
+    const OwnCommands commands;
+    commands.set("lpstat", "[ $1 != -e ] || echo Desk");
     Form form(formOf({{"a"}}, kRows + button("print", 15, "header", 60), "print.printername=\"none\""));
     form.press("Alt+P");
     EXPECT_THAT(form.messages, ElementsAre("There is no printer \"none\"."));

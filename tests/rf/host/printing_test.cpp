@@ -1,6 +1,7 @@
 // Printing and the print preview as a host drives them.
 #include "include/rowframe.h"
 #include "runtime/text/text.h"
+#include "tests/support/own_commands.h"
 
 #include <gtest/gtest.h>
 
@@ -185,6 +186,8 @@ struct HostPrinter {
 };
 
 TEST(HostPrinting, GivesEverySheetToTheHost) {
+    const OwnCommands commands;
+    commands.set("lpstat", "[ $1 != -e ] || echo Desk");
     const PrintedReport list(10);
     HostPrinter printer;
     static std::u16string said;

@@ -140,6 +140,8 @@ TEST_F(Queues, BeginEachCopyOnASheetOfItsOwn) {
         {"print.copies=2 print.duplex=2", "Lobby", "p1 p2 p3 - p1 p2 p3", "two-sided-short-edge"},
         {"print.copies=2 print.duplex=3 print.page.range=\"1-2\"", "Hall", "p1 p2 p1 p2", "Duplex=DuplexNoTumble"},
         {"print.copies=2 print.collate=no", "Hall", "p1 p2 p3", "copies=2 "}, // sheet by sheet
+        // On the backs of "p1 p3 p1 p3", which somebody has turned
+        {"print.copies=2 print.duplex=1 print.page.rangeinclude=1", "Hall", "p2 - p2", "copies=1 "},
     };
     for (const Case& test : cases) {
         Report report(on(test.queue) + test.settings);
