@@ -47,6 +47,41 @@ protected:
 };
 ROWFRAME_ON_EVERY_DATABASE(Database);
 
+// The driver brings short values with the row, and is asked for the others.
+TEST_P(Database, NoRowHasTheValuesOfAnother) {
+    const std::u16string lengths[] = {u"0",   u"null", u"254", u"255",  u"256", u"3",
+                                      u"511", u"512",  u"900", u"null", u"1"};
+    std::u16string rows;
+    for (int id = 1; const std::u16string& length : lengths)
+        rows += (id == 1 ? u"(" : u", (") + ShrIntegerText(id++) + u", " + length + u")";
+    database.run(u"create table t (id integer, length integer); insert into t values " + rows);
+    const std::u16string_view repeated =
+        isSqlite() ? u"substr(replace(hex(zeroblob(500)), '0', 'é'), 1, length)" : u"repeat('é', length)";
+    const auto statement = ShrDbPrepare(*transaction, u"select id, " + std::u16string(repeated) +
+                                                          u" as words, length from t where id <> ? order by id");
+    ASSERT_TRUE(statement) << error();
+    for (const bool asText : {false, true}) {
+        const ShrDbBind none[] = {{RFValueView::ofLong(asText ? 2 : 0)}};
+        ASSERT_TRUE(statement->execute(none)) << ShrToUtf8(statement->errorText);
+        const ShrDbWanted wanted[] = {{RFValueType::longInteger},
+                                      {RFValueType::string},
+                                      {asText ? RFValueType::string : RFValueType::longInteger}};
+        statement->fetchAs(wanted);
+        for (int id = 1; const std::u16string& length : lengths) {
+            if (id++ == 2 && asText)
+                continue;
+            ASSERT_TRUE(statement->fetch()) << ShrToUtf8(statement->errorText);
+            const std::span<const RFValueView> row = statement->row();
+            EXPECT_EQ(row[0].longInteger, id - 1);
+            EXPECT_EQ(row[1].isNull(), length == u"null");
+            EXPECT_EQ(row[2].asText(), length == u"null" ? u"" : length);
+            if (!row[1].isNull())
+                EXPECT_EQ(row[1].text, std::u16string(size_t(std::stoi(ShrToUtf8(length))), u'é'));
+        }
+        EXPECT_FALSE(statement->fetch());
+    }
+}
+
 struct Sample {
     std::u16string_view column; // of the table below
     RFValue value;
@@ -115,6 +150,19 @@ TEST_P(Database, ValuesSurvive) {
                 EXPECT_FALSE(read.isNull());
                 EXPECT_EQ(rfCompareValues(read, sample.value), 0) << ShrToUtf8(read.view().asText());
             }
+            // Drivers bring the later rows in another way than the first one.
+            const auto rows = ShrDbPrepare(*transaction, u"select " + column +
+                                                             u" from samples, (select 1 as n union all select 2 union "
+                                                             u"all select 3) thrice where " +
+                                                             column + u" = " + place);
+            ASSERT_TRUE(rows && rows->execute(values)) << error();
+            const ShrDbWanted wanted[] = {{type, 10}};
+            rows->fetchAs(wanted);
+            for (int row = 1; row <= 3; ++row) {
+                ASSERT_TRUE(rows->fetch()) << ShrToUtf8(rows->errorText);
+                EXPECT_EQ(rfCompareValues(rows->row()[0], sample.value), 0) << ShrToUtf8(rows->row()[0].asText());
+            }
+            EXPECT_FALSE(rows->fetch());
             EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"delete from samples"));
         }
     }

@@ -346,6 +346,10 @@ bool OdbcConnection::open(CVTransaction& transaction) {
     m_rowsOfPortion = std::atoi(chosen(transaction.login, parameters, u"Fetch", u"A7").c_str());
     if (m_dialect.returningSince > 0 && version() < m_dialect.returningSince)
         m_dialect.returning = ShrSqlDialect::Returning::none;
+    constexpr SQLUINTEGER kFreeToAsk = SQL_GD_ANY_COLUMN | SQL_GD_BOUND;
+    SQLUINTEGER asking = 0;
+    SQLGetInfoW(m_handle, SQL_GETDATA_EXTENSIONS, &asking, sizeof asking, nullptr);
+    m_mayBind = (asking & kFreeToAsk) == kFreeToAsk;
     SQLUSMALLINT nameCase = SQL_IC_MIXED;
     SQLGetInfoW(m_handle, SQL_IDENTIFIER_CASE, &nameCase, sizeof nameCase, nullptr);
     m_writer.emplace(m_dialect,

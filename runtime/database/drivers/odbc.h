@@ -11,7 +11,9 @@
 #include <sqlext.h>
 #include <sqlucode.h>
 
+#include <array>
 #include <chrono>
+#include <cstddef>
 #include <deque>
 #include <optional>
 
@@ -108,11 +110,12 @@ public:
     SQLHANDLE handle() const { return m_handle; }
     // A result can come in portions, from a cursor that lasts without a transaction.
     bool mayUseCursors() const { return m_mayUseCursors && !m_isWorking; }
-    void useCursors(bool isOn);               // of statements that are planned or run meanwhile
-    int64_t usePortions(int64_t rows);        // from now on, unless the login says how many; gives what counts
-    static constexpr int64_t kPortion = 5000; // rows, which are quickly sent, also over a slow line
-    std::u16string selectOfFewRows;           // of the last results, one that needed no cursor; it may come again
-    std::u16string refusedWork;               // a procedure that turned out to be work: it comes again
+    void useCursors(bool isOn);                // of statements that are planned or run meanwhile
+    int64_t usePortions(int64_t rows);         // from now on, unless the login says how many; gives what counts
+    static constexpr int64_t kPortion = 5000;  // rows, which are quickly sent, also over a slow line
+    bool mayBind() const { return m_mayBind; } // columns, and still ask for their values
+    std::u16string selectOfFewRows;            // of the last results, one that needed no cursor; it may come again
+    std::u16string refusedWork;                // a procedure that turned out to be work: it comes again
     // A call that may wait for the server: all of them go through one of these two. Whoever waits at a window can
     // cancel it.
     template <typename Call>
@@ -160,7 +163,7 @@ private:
     ShrSqlDialect m_dialect;
     std::u16string m_quotes; // of a product that is not known
     bool m_isWorking = false, m_hasWork = false, m_hasLostWork = false, m_refusesWork = false;
-    bool m_mayUseCursors = false, m_onlyReads = false;
+    bool m_mayUseCursors = false, m_onlyReads = false, m_mayBind = false;
     int64_t m_rowsOfPortion = 0;  // as the login says
     bool m_endsByCommand = false; // work, and not by the driver
     std::optional<ShrSqlWriter> m_writer;
@@ -204,6 +207,15 @@ private:
         std::vector<SQLLEN> lengths;
     };
 
+    // Memory that the driver fills with each row. Whoever asks it for each value waits twice as long.
+    struct Bound {
+        static constexpr SQLLEN kNoneYet = -100;
+        SQLSMALLINT type = SQL_UNKNOWN_TYPE;
+        bool isTooShort = false;
+        SQLLEN length = kNoneYet;
+        alignas(std::max_align_t) std::array<char, 512> value;
+    };
+
     class Cursors;
     class OwnTransaction;
     bool plan();
@@ -245,6 +257,8 @@ private:
     bool readAs(size_t column, SQLSMALLINT type, Put put);
     template <typename Text>
     bool readLong(size_t column, SQLSMALLINT type, Text& text, bool& isNull);
+    const Bound* bound(size_t column, SQLSMALLINT type);
+    void unbind();
 
     std::shared_ptr<OdbcConnection> m_connection;
     OdbcHandle<SQL_HANDLE_STMT> m_handle; // freed before the connection
@@ -268,6 +282,7 @@ private:
     bool m_isAtEnd = false; // behind them there are no others
 
     // Buffers for reading
+    std::deque<Bound> m_bound; // by column; it never moves them
     std::u16string m_text;
     std::string m_bytes;
 };

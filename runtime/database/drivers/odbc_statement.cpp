@@ -451,6 +451,7 @@ bool OdbcStatement::runOnce(size_t first, size_t count) {
             return false;
     }
     std::vector<SQLUSMALLINT> states(count, SQL_PARAM_SUCCESS);
+    unbind();
     SQLFreeStmt(m_handle, SQL_RESET_PARAMS); // or a driver that ran one row reads several from its old buffers
     SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAMSET_SIZE, SQLPOINTER(count), 0);
     SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAM_STATUS_PTR, states.data(), 0);
@@ -581,6 +582,7 @@ std::optional<std::u16string> OdbcStatement::output(size_t number) {
 
 bool OdbcStatement::nextResult() {
     clear();
+    unbind();
     m_fetchedTypes.clear();
     m_areUnlimited.clear();
     const SQLRETURN result = moreResults();
@@ -666,8 +668,12 @@ template <typename Value, typename Put>
 bool OdbcStatement::readAs(size_t column, SQLSMALLINT type, Put put) {
     Value value{};
     SQLLEN length = 0;
-    if (!check(SQLGetData(m_handle, SQLUSMALLINT(column + 1), type, &value, sizeof value, &length)))
+    if (const Bound* const known = bound(column, type)) {
+        std::memcpy(&value, known->value.data(), sizeof value);
+        length = known->length;
+    } else if (!check(SQLGetData(m_handle, SQLUSMALLINT(column + 1), type, &value, sizeof value, &length))) {
         return false;
+    }
     if (length == SQL_NULL_DATA)
         return m_row.putNull(column);
     return put(value) || (m_text = textOf(value), false);
@@ -741,10 +747,49 @@ bool OdbcStatement::readText(size_t column, const ShrDbColumnType& type) {
                                             : put(std::u16string_view(m_text));
 }
 
+// The value that came with the row. The first time there is none, and later when it is too long: then the driver must
+// be asked, and keeps such a column to itself.
+const OdbcStatement::Bound* OdbcStatement::bound(size_t column, SQLSMALLINT type) {
+    if (!m_connection->mayBind())
+        return nullptr;
+    if (m_bound.size() <= column)
+        m_bound.resize(column + 1);
+    Bound& known = m_bound[column];
+    const auto bind = [&](SQLPOINTER value) {
+        SQLBindCol(m_handle, SQLUSMALLINT(column + 1), type, value, SQLLEN(known.value.size()), &known.length);
+    };
+    if (known.type != type) {
+        known.type = type;
+        known.length = Bound::kNoneYet;
+        known.isTooShort = false;
+        bind(known.value.data());
+        return nullptr;
+    }
+    if (known.isTooShort || known.length == Bound::kNoneYet)
+        return nullptr;
+    known.isTooShort = known.length != SQL_NULL_DATA &&
+                       (known.length < 0 || size_t(known.length) + sizeof(char16_t) > known.value.size());
+    if (known.isTooShort)
+        bind(nullptr);
+    return known.isTooShort ? nullptr : &known;
+}
+
+void OdbcStatement::unbind() {
+    if (!m_bound.empty())
+        SQLFreeStmt(m_handle, SQL_UNBIND);
+    m_bound.clear();
+}
+
 // The driver hands out what fits into the buffer, with a zero behind texts, and goes on from there the next time.
 template <typename Text>
 bool OdbcStatement::readLong(size_t column, SQLSMALLINT type, Text& text, bool& isNull) {
     constexpr size_t kUnit = sizeof(typename Text::value_type);
+    if (const Bound* const known = bound(column, type)) {
+        isNull = known->length == SQL_NULL_DATA;
+        text.resize(isNull ? 0 : size_t(known->length) / kUnit);
+        std::memcpy(text.data(), known->value.data(), text.size() * kUnit);
+        return true;
+    }
     const size_t terminator = type == SQL_C_BINARY ? 0 : 1;
     text.resize(std::max(text.capacity(), kFirstRead));
     size_t used = 0;
