@@ -73,8 +73,8 @@ public:
         std::vector<BGRAxisStop> stops = m_hasScale ? valueStops() : categoryStops();
         addLines();
         zivAddAxisLabels(m_drawing, m_axis, m_direction, stops, m_edge, m_outwards);
-        // Lines that would run together into a bar stand only at the labels.
-        const double least = 4 * m_graph.dotsPerPixel * double(stops.size());
+        // Lines that would stand close like those of a ruler are at the labels alone.
+        const double least = 12 * m_graph.dotsPerPixel * double(stops.size());
         auto isWanted = [&](const BGRAxisStop& stop, int every) {
             return least > double(std::max(every, 1)) * m_direction.length() ? stop.isLabelled
                                                                              : zivIsNth(stop.turn, every);
