@@ -776,11 +776,13 @@ refuses("rows that cannot be saved are not imported first", "whole primary key",
 prints("a select may have functions that write, and nothing to save", "^n 2$", f"{count} | xargs")
 prints("decimals have a point where the region has a sign of its own", "^249.00$",
        "LC_ALL=fa_IR.UTF-8 rowframe --db sales.db --select 'select price from orders where id = 501'")
-prints("a page has its words in the language of its reader", "^Ja$|^Nein$|^Gesamtsumme|^Seite 1 von 1$|Suma: Amount$|^Strona 1 z 1$",
+prints("a page has its words in the language of its reader", "^Ja$|^Nein$|^Gesamtsumme|^Seite 1 von 1$|Suma: Amount$|^Strona 1 z 1$|^1002 yhteensä$",
        """LC_ALL=de_DE.UTF-8 rowframe --db members.db --group-by "member, paid" -o words.pdf \\
     --select 'select member, paid, fee as amount from "paid fees"' && pdftotext words.pdf - &&
 LC_ALL=pl_PL.UTF-8 rowframe --db members.db --style crosstab -o words.pdf \\
-    --select 'select member, paid, fee as amount from "paid fees"' && pdftotext words.pdf -""", times=6)
+    --select 'select member, paid, fee as amount from "paid fees"' && pdftotext words.pdf - &&
+LC_ALL=fi_FI.UTF-8 rowframe --db members.db --group-by member -o words.pdf \\
+    --select 'select member, fee as amount from "paid fees"' && pdftotext words.pdf -""", times=7)
 prints("pages in Hebrew begin at the right, for eyes and ears", "DIR=RTL.*<TH.* DIR=AUTO>אזור<.*>סכום<",
        """rowframe --db sales.db -o hebrew.html \\
     --select 'select region as "אזור", amount as "סכום" from sales' && tr -d '\\n' <hebrew.html""")

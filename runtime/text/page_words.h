@@ -7,11 +7,12 @@
 struct ShrPageWords {
     std::u16string_view language;
     std::u16string_view yes, no;
-    std::u16string_view total, grandTotal; // "Total" may stand before the name of a group
-    std::u16string_view page;              // "Page # of #"
-    std::u16string_view rows;              // "#" stands for their number, also for 1
+    std::u16string_view total, grandTotal;
+    std::u16string_view page; // "Page # of #"
+    std::u16string_view rows; // "#" stands for their number, also for 1
     std::u16string_view sumOf, averageOf, countOf;
     std::u16string_view sums, averages, rowCount, inMillions; // on the axis of a chart
+    std::u16string_view totalBehind = {}; // the name of a group: "Oulu yhteensä". Empty where it is "Total Ayr"
 };
 
 // Whether a word on such pages, in any language, says yes or no.

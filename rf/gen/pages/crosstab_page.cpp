@@ -624,10 +624,7 @@ void CrosstabPage::write() {
     for (size_t i = 0; i < m_totalLevels; ++i) {
         const RFPageColumn column = asKey(m_columns[i]);
         const std::u16string number = ShrIntegerText(int64_t(i) + 1);
-        writeTotals(u"trailer." + number,
-                    u"if(isnull(" + column.name + u"), " + rfTextLiteral(m_writer.totalOf(kNull)) + u", " +
-                        rfTextLiteral(m_writer.totalOf(u"")) + u" + " + column.shown() + u")",
-                    m_rows[i], u"group " + number);
+        writeTotals(u"trailer." + number, m_writer.totalOf(column.name, column.shown()), m_rows[i], u"group " + number);
         m_writer.group(int(i) + 1, column.name, 0, line() * 1.5 + kPadding);
     }
     writeRows();

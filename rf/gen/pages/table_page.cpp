@@ -407,12 +407,9 @@ void TablePage::writeGroup(const Column& column) {
             return letters(true).linesOf(m_writer.totalOf(text), room) > 2;
         });
         m_hasPlainTotals |= isLong;
-        writeTotalsWithLabel(u"trailer." + number, u"group " + number,
-                             isLong ? rfTextLiteral(m_writer.words.total)
-                                    : u"if(isnull(" + column.name + u"), " + rfTextLiteral(m_writer.totalOf(u"–")) +
-                                          u", " + rfTextLiteral(m_writer.totalOf(u"")) + u" + " + amongWords(column) +
-                                          u")",
-                             column.x);
+        writeTotalsWithLabel(
+            u"trailer." + number, u"group " + number,
+            isLong ? rfTextLiteral(m_writer.words.total) : m_writer.totalOf(column.name, amongWords(column)), column.x);
         trailer = kPadding + 2 * line();
     }
     m_writer.group(column.groupLevel, column.name, line() + below + 2 * kPadding, trailer,

@@ -166,6 +166,17 @@ double RFPageWriter::title(std::u16string_view band, std::u16string_view words) 
     return height + kEdge;
 }
 
+std::u16string RFPageWriter::totalOf(std::u16string_view name) const {
+    const bool isBehind = !words.totalBehind.empty();
+    return std::u16string(isBehind ? name : words.total).append(u" ").append(isBehind ? words.totalBehind : name);
+}
+
+std::u16string RFPageWriter::totalOf(std::u16string_view column, std::u16string_view shown) const {
+    const std::u16string word = rfTextLiteral(totalOf(u"")), name(shown);
+    return u"if(isnull(" + std::u16string(column) + u"), " + rfTextLiteral(totalOf(u"–")) + u", " +
+           (words.totalBehind.empty() ? word + u" + " + name : name + u" + " + word) + u")";
+}
+
 double RFPageWriter::widthOfPageNumber() const {
     return letters(kFooterPoints).widthOf(rfWithNumbers(words.page, u"10", u"10"));
 }

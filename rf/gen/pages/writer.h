@@ -40,9 +40,9 @@ public:
     RFPageWriter(std::u16string_view face, bool isFromRight, std::u16string table, const RFWishedPaper& paper);
 
     const ShrPageWords& words = shrPageWords();
-    std::u16string totalOf(std::u16string_view name) const { // "Total Ayr"
-        return std::u16string(words.total).append(u" ").append(name);
-    }
+    std::u16string totalOf(std::u16string_view name) const; // "Total Ayr"
+    // The same as an expression, of a column and how it is shown.
+    std::u16string totalOf(std::u16string_view column, std::u16string_view shown) const;
     const std::u16string face;
     const bool isFromRight;
     std::u16string table;                  // its statement
