@@ -5,6 +5,7 @@
 #include "runtime/reason.h"
 #include "runtime/value/value.h"
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -239,10 +240,11 @@ public:
     // How this database wants names and values written.
     virtual const ShrSqlWriter& writer() const = 0;
 
-    std::optional<bool> hasOurClocks;  // nothing until somebody has asked
-    std::optional<bool> keepsReceipts; // of what others have sent; likewise
-    bool isBusy = false;               // with a statement that somebody waits for
-    bool isOfHost = false;             // the statement that runs is the host's own, and may open other files
+    std::optional<bool> hasOurClocks;                         // nothing until somebody has asked
+    bool keepsReceipts = false;                               // of what others have sent
+    std::chrono::steady_clock::time_point looksForReceipts{}; // not before
+    bool isBusy = false;                                      // with a statement that somebody waits for
+    bool isOfHost = false; // the statement that runs is the host's own, and may open other files
 };
 
 // The statements of its time are the host's own. All others come with reports, from whoever wrote them.

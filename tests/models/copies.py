@@ -106,6 +106,7 @@ class World:
         if self.has_receipts:
             self.ask("create table rowframe_receipts (row_name char(32) not null primary key, version integer not null, "
                      "saved_on char(10) not null, receipt text not null)")
+            self.ask("insert into rowframe_receipts values ('since', 1, '2020-01-01', '1')")  # the table has been there for long
         if self.writes_small:
             self.ask("create trigger small after insert on visit begin update visit set note = lower(note) where no = new.no; end")
         if self.fills_in:

@@ -48,10 +48,12 @@ protected:
             [this](const RFInstance&, std::u16string_view, std::u16string_view text) { m_message = ShrToUtf8(text); });
         execute(u"create table t (id integer primary key autoincrement, name text, note text, ink blob)");
         execute(u"create table refused (name text)");
-        if (GetParam().hasReceipts)
+        if (GetParam().hasReceipts) { // for long
             execute(
                 u"create table rowframe_receipts (row_name char(32) not null primary key, version integer not null, "
                 u"saved_on char(10) not null, receipt text not null)");
+            execute(u"insert into rowframe_receipts values ('since', 1, '2020-01-01', '1')");
+        }
         for (const std::u16string_view event : {u"insert", u"update"})
             execute(u"create trigger before_" + std::u16string(event) + u" before " + std::u16string(event) +
                     u" on t when new.name in (select name from refused) begin select raise(abort, 'refused'); end");
@@ -151,7 +153,7 @@ protected:
     void bringBackup(std::u16string_view statement) {
         execute(statement);
         if (GetParam().hasReceipts)
-            execute(u"delete from rowframe_receipts");
+            execute(u"delete from rowframe_receipts where row_name <> 'since'");
     }
     void restartServer() {
         std::destroy_at(&RFReceipts::ofProcess()); // what a new process has

@@ -67,13 +67,20 @@ private:
     RFReceiptStore& receipts() {
         return m_work.receipts ? static_cast<RFReceiptStore&>(*m_work.receipts) : m_savedHere;
     }
-    // Nobody has to ask, or to guess. Web pages send their rows without a name.
-    bool isCertain(const RFRowOrigin& origin) { return receipts().isComplete() && origin.way != Way::posted; }
+    // A new row without a receipt was never saved: nobody has to ask, or to guess. Web pages send theirs without a
+    // name.
+    bool isCertain(const RFRowAccount& account) {
+        return m_work.receipts && account.origin && account.origin->way != Way::posted &&
+               m_work.receipts->tellOf(account.origin->name, account.toldAt);
+    }
+    RFReceiptStore& receiptsOf(const RFRowAccount& account, bool isNew) {
+        return !isNew || isCertain(account) ? receipts() : m_savedHere;
+    }
 
     RFUpdateFailure learn(const RFUpdatedRow& updated) {
         const RFRow& row = updated.row();
         const RFRowAccount& account = m_ledger.account(row.id);
-        const bool isDoubtOver = row.isNew() && account.origin && isCertain(*account.origin);
+        const bool isDoubtOver = row.isNew() && isCertain(account);
         if (m_ledger.isRefused(row) && !isDoubtOver)
             return row.isNew() && account.origin ? ask(updated)
                                                  : RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
@@ -81,7 +88,7 @@ private:
         if (!account.origin || !mayBeDue || m_rows.written.has(row.id))
             return std::nullopt;
         m_ledger.openAccount(row.id).overtakenBlobs.clear(); // of an attempt that has failed
-        const RFSavedRow saved(receipts(), *account.origin, m_ledger.name());
+        const RFSavedRow saved(receiptsOf(account, row.isNew()), *account.origin, m_ledger.name());
         const bool isDeletion = row.flags.has(RFRowFlag::excluded);
         if (saved.isDeleted() && (!saved.isHearsay() || row.isNew() || isGone(updated))) {
             const bool tellsDeletions = !account.isForOthers() || m_ledger.hearsRefusals; // unlike older releases
@@ -93,8 +100,8 @@ private:
         if (row.isNew() && !saved.isStored())
             return learnOfNew(updated, saved);
         // Another report had inserted the row, in a transaction that may have been taken back since.
-        const bool mayBeTakenBack = row.isNew() ? account.isForOthers() && !isCertain(*account.origin)
-                                                : account.origin->isNew && saved.isUnheardOf();
+        const bool mayBeTakenBack =
+            row.isNew() ? account.isForOthers() && !isCertain(account) : account.origin->isNew && saved.isUnheardOf();
         if (saved.isStored() &&
             (row.isNew() || !saved.isNumberKnown(m_work.columns, [&](int column) { return updated.before(column); })))
             becomeStored(updated, saved.written(), saved, saved.isNews());
@@ -202,9 +209,10 @@ private:
         const RFRowLabel label = {isOfSender ? m_ledger.lastSender : m_ledger.name(), record.id, kLast};
         const RFRowName name = rfNameOf(label, m_ledger.formerCopies());
         const RFRowOrigin origin = {.label = label, .message = kLast, .name = name, .isEdited = true, .isNew = true};
-        const RFSavedRow saved(receipts(), origin, m_ledger.name());
+        RFReceiptStore& receipts = receiptsOf({.origin = origin, .toldAt = record.notes.toldAt}, true);
+        const RFSavedRow saved(receipts, origin, m_ledger.name());
         if (saved.isUnheardOf() || saved.isDeleted()) {
-            receipts().noteGivenUp(name, label);
+            receipts.noteGivenUp(name, label);
             if (isOfSender)
                 m_ledger.deletions.emplace_back(label, "");
             return std::nullopt;
@@ -220,6 +228,7 @@ private:
         row.flags = {RFRowFlag::isNew, RFRowFlag::excluded};
         m_ledger.noteOrigin(row, origin);
         m_ledger.openAccount(row.id).earlier = record.notes.earlier;
+        m_ledger.openAccount(row.id).toldAt = record.notes.toldAt;
         const RFUpdateFailure failure = learn(updated);
         return failure ? failure->at(updated) : failure;
     }
@@ -233,7 +242,7 @@ private:
 
     RFUpdateFailure learnOfNew(const RFUpdatedRow& row, const RFSavedRow& saved) {
         const bool isDeletion = row.row().flags.has(RFRowFlag::excluded);
-        const bool isUnsaved = isCertain(*m_ledger.account(row.row().id).origin);
+        const bool isUnsaved = isCertain(m_ledger.account(row.row().id));
         if (isDeletion && (isUnsaved || isSavedHereAlone(row))) { // and there is no receipt
             settleGone(row);
             return std::nullopt;

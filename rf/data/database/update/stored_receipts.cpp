@@ -9,6 +9,8 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <ctime>
 #include <set>
 #include <utility>
 
@@ -16,6 +18,8 @@ namespace {
 
 constexpr std::u16string_view kTable = u"rowframe_receipts";
 constexpr size_t kMostRows = 200; // of one statement
+// The first save that finds the table notes the time there. Whoever clears the table of old receipts deletes that, too.
+constexpr std::u16string_view kSince = u"since";
 
 enum class Part : uint8_t { saved = 1, isNew = 2, deletion = 4, askedFor = 8 };
 
@@ -42,10 +46,13 @@ RFStoredReceipts::RFStoredReceipts(const RFColumnTable& columns, std::u16string_
     : m_columns(columns), m_table(table), m_transaction(transaction) {}
 
 bool RFStoredReceipts::areKept(CVTransaction& transaction) {
-    std::optional<bool>& known = transaction.connection->keepsReceipts;
-    if (!known)
-        known = !ShrDbNamingColumns(transaction, kTable).empty();
-    return *known;
+    ShrDbConnection& connection = *transaction.connection;
+    const auto now = std::chrono::steady_clock::now();
+    if (!connection.keepsReceipts && now >= connection.looksForReceipts) {
+        connection.keepsReceipts = !ShrDbNamingColumns(transaction, kTable).empty();
+        connection.looksForReceipts = now + std::chrono::minutes(1);
+    }
+    return connection.keepsReceipts;
 }
 
 // Whoever can read the table is not to learn from it what other tables hold. A row's name is known to those who have
@@ -149,7 +156,7 @@ RFUpdateFailure RFStoredReceipts::read(const std::set<RFRowName>& rows) {
             if (m_entries.contains(*row))
                 continue;
             const std::u16string digest = digestOf(nameOf(*row));
-            list.append(list.empty() ? u"'" : u", '").append(digest).append(u"'");
+            list.append(u", '").append(digest).append(u"'");
             wanted[digest] = *row;
             m_entries[*row];
         }
@@ -157,15 +164,20 @@ RFUpdateFailure RFStoredReceipts::read(const std::set<RFRowName>& rows) {
             break;
         const auto statement =
             ShrDbAsk(m_transaction, u"select row_name, version, receipt from " + std::u16string(kTable) +
-                                        u" where row_name in (" + list + u")");
+                                        u" where row_name in ('" + std::u16string(kSince) + u"'" + list + u")");
         if (!statement) {
             m_failure = m_transaction;
+            m_transaction.connection->keepsReceipts = false; // the table may be gone: the next save asks again
+            m_transaction.connection->looksForReceipts = {};
             break;
         }
         constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::longInteger}, {RFValueType::string}};
         statement->fetchAs(kWanted);
         while (statement->fetch()) {
-            const auto name = wanted.find(std::u16string(ShrTrim(statement->row()[0].text)));
+            const std::u16string digest(ShrTrim(statement->row()[0].text));
+            if (digest == kSince)
+                m_since = std::atoll(ShrToUtf8(statement->row()[2].text).c_str());
+            const auto name = wanted.find(digest);
             if (name == wanted.end())
                 continue;
             const int32_t version = statement->row()[1].longInteger;
@@ -230,6 +242,9 @@ RFUpdateFailure RFStoredReceipts::write() {
         rows.push_back({digestOf(nameOf(row)), before, entry.version, today,
                         ShrToBase64(sealed(std::move(bytes), row, entry.version))});
     }
+    if (!rows.empty() && !m_since)
+        rows.push_back({std::u16string(kSince), 0, 1, today, ShrIntegerText(std::time(nullptr))});
+    hasWritten |= !rows.empty();
     for (std::span<const Written> rest = rows; !rest.empty();) {
         const auto group = rest.first(std::min(rest.size(), kMostRows));
         rest = rest.subspan(group.size());

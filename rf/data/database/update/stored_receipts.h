@@ -12,7 +12,7 @@
 
 class RFStoredReceipts final : public RFReceiptStore {
 public:
-    // Asks the database once for each connection.
+    // Somebody may create the table while a connection is open for days: it is asked again, once a minute at the most.
     static bool areKept(CVTransaction&);
 
     RFStoredReceipts(const RFColumnTable& columns, std::u16string_view table, CVTransaction& transaction);
@@ -20,6 +20,7 @@ public:
     RFUpdateFailure read(const std::set<RFRowName>&);
     // All that was kept since they were read.
     RFUpdateFailure write();
+    bool hasWritten = false;
     bool hasMetOthers = false; // who have saved the same rows at the same time: the update is to be tried again
 
     std::optional<RFReceipts::Receipt> find(const RFRowName& row) override { return entryOf(row).receipt; }
@@ -29,6 +30,9 @@ public:
     void keep(const RFRowName&, const RFReceipts::Receipt&) override;
     void noteGivenUp(const RFRowName&, const RFRowLabel& version) override;
     bool isComplete() const override { return true; }
+    // Whether the row would have a receipt if it were saved. What was saved before the table was there has none, or
+    // before it was cleared.
+    bool tellOf(const RFRowName& row, int64_t toldAt) { return entryOf(row).receipt || (m_since && toldAt > *m_since); }
 
 private:
     struct Entry {
@@ -55,5 +59,6 @@ private:
     const std::u16string m_table;
     CVTransaction& m_transaction;
     std::map<RFRowName, Entry> m_entries;
+    std::optional<int64_t> m_since; // all saved rows have left receipts, in seconds since 1970
     ShrDbOutcome m_failure;
 };

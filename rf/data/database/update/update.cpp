@@ -312,7 +312,8 @@ RFUpdateFailure RFUpdateDbi::commit() {
         return givenUp;
     const auto begin = std::chrono::steady_clock::now();
     // An update that has written nothing must not leave a transaction open.
-    const bool isEmpty = m_context->beganWithSavepoint && counts().all() == 0;
+    const bool hasReceipts = m_attempt->work.receipts && m_attempt->work.receipts->hasWritten;
+    const bool isEmpty = m_context->beganWithSavepoint && counts().all() == 0 && !hasReceipts;
     if (m_context.isOwn() ? ShrDbCommit(*m_context)
         : isEmpty         ? ShrDbRollbackToSavepoint(*m_context)
                           : ShrDbReleaseSavepoint(*m_context)) {

@@ -138,6 +138,7 @@ struct RFRowAccount {
     // Of a new row: the highest number that its copy knew when others were first told of it. If the database has the
     // row, it has a higher one.
     std::string newestNumber;
+    int64_t toldAt = 0; // of a new row: when others were first told of it; 0 when nobody knows
     // It may be any row of the table that has its key: nobody has retrieved those here.
     bool mayBeAny = false;
     // It came with a full state, and the select of the report that was to save it has no such row: nothing is written.

@@ -393,6 +393,7 @@ private:
                 account.earlier.blobs.erase(column);
         account.deletions = record.notes.deletions;
         account.newestNumber = record.notes.newestNumber;
+        account.toldAt = record.notes.toldAt;
         account.mayBeAny = !m_knownRows.areRetrieved();
         const bool mayBeSaved = place.row().isNew()
                                     ? isInserted && !record.notes.isOtherRow() && isInDoubt(*account.origin, record)

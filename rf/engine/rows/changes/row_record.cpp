@@ -331,7 +331,8 @@ void rfWriteNotes(RF_MI_DATA_BLOB& stream, const RFRowNotes& notes) {
         textOf(notes.authors),
         notes.answered == RFRow::kNever ? u"" : ShrIntegerText(notes.answered),
         textOf(notes.savedAuthors),
-        notes.seen ? textOf(*notes.seen) + u';' : u""};
+        notes.seen ? textOf(*notes.seen) + u';' : u"",
+        notes.toldAt == 0 ? u"" : ShrIntegerText(notes.toldAt)};
     for (const std::u16string& part : parts)
         text += u'\0' + part;
     text.resize(text.find_last_not_of(u'\0') + 1);
@@ -385,6 +386,8 @@ RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueTy
     notes.savedAuthors = authorsIn(nextPart());
     if (const std::string_view seen = nextPart(); !seen.empty())
         notes.seen = seenIn(seen);
+    const std::string_view toldAt = nextPart();
+    std::from_chars(toldAt.data(), toldAt.data() + toldAt.size(), notes.toldAt);
     constexpr size_t kMostDigits = 30; // a digest has more
     const auto isDigit = [](char each) { return each >= '0' && each <= '9'; };
     if (notes.key.size() <= kMostDigits && std::ranges::all_of(notes.key, isDigit))

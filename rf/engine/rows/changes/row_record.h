@@ -27,6 +27,7 @@ struct RFRowNotes {
     std::vector<RFItemRecord> saved = {};    // what the database has of a row that is told without its items
     std::string key = {};                    // of a row that is deleted in the database, as a digest
     std::string newestNumber = {};           // that was known when others were first told of a new row
+    int64_t toldAt = 0;                      // when that was, in seconds since 1970; 0 when nobody knows
     std::optional<RFRowName> name = {};      // when it came from another copy
     RFItemAuthors authors = {};              // where the sender has not just set the item
     RFItemAuthors savedAuthors = {};         // of what the sender takes for stored

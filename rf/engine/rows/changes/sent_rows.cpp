@@ -5,6 +5,7 @@
 #include "rf/engine/rows/store/row_identity.h"
 
 #include <algorithm>
+#include <ctime>
 
 namespace {
 
@@ -144,7 +145,8 @@ std::vector<RFRowRecord> rfUnwantedRows(const RFColumnTable& table) {
                         .isEdited = true,
                         .wasSent = true,
                         .earlier = ledger.earlierItems(id),
-                        .deletions = {version}};
+                        .deletions = {version},
+                        .toldAt = account.toldAt};
         if (account.origin) {
             record.notes.origin = account.origin->label;
             record.notes.origin->copy = rfCopyDigest(account.origin->label.copy);
@@ -166,19 +168,27 @@ std::vector<RFRowRecord> rfUnwantedRows(const RFColumnTable& table) {
     return records;
 }
 
-void RFNewestNumber::tell(const RFRow& row, RFRowNotes& notes) {
-    if (!row.isNew() || row.flags.has(RFRowFlag::excluded))
+void RFFirstTold::tell(const RFRow& row, RFRowNotes& notes) {
+    if (!row.isNew())
         return;
-    std::string& known = m_table.rows().ledger.openAccount(row.id).newestNumber;
-    if (known.empty() && !notes.wasSent && !notes.wasInState) {
+    RFRowLedger& ledger = m_table.rows().ledger;
+    notes.toldAt = ledger.account(row.id).toldAt;
+    if (row.flags.has(RFRowFlag::excluded))
+        return;
+    RFRowAccount& account = ledger.openAccount(row.id);
+    const bool isFirst = !notes.wasSent && !notes.wasInState;
+    if (isFirst && account.toldAt == 0)
+        account.toldAt = std::time(nullptr);
+    if (isFirst && account.newestNumber.empty()) {
         if (!m_highest)
-            m_highest = highest();
-        known = *m_highest;
+            m_highest = highestNumber();
+        account.newestNumber = *m_highest;
     }
-    notes.newestNumber = known;
+    notes.toldAt = account.toldAt;
+    notes.newestNumber = account.newestNumber;
 }
 
-std::string RFNewestNumber::highest() const {
+std::string RFFirstTold::highestNumber() const {
     const auto numbered = std::ranges::find_if(
         m_table.columns, [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); });
     if (numbered == m_table.columns.end())
@@ -278,7 +288,7 @@ void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSav
     const bool hasNumbers = std::ranges::any_of(
         table.owner().columns, [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); });
     const auto committed = rows.written.committed();
-    RFNewestNumber newest(table);
+    RFFirstTold first(table);
     for (const RFRow* row : rows.rows(kind)) {
         const RFRowAccount& account = rows.ledger.account(row->id);
         if ((row->flags.word() == 0 && !account.awaitsAnswer()) || account.isOthersToDelete(*row) || account.isLeftOut)
@@ -291,7 +301,7 @@ void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSav
         RFRowRecord record = recordOf(table, *row, blobs, hasNumbers, isCommitted, ownSaves);
         if (isToAnswer && account.origin->changes == row->changes)
             record.notes.number = 0; // who has sent it knows the row, and nobody else is to save it
-        newest.tell(*row, record.notes);
+        first.tell(*row, record.notes);
         tellZones(table, record);
         send(record);
         rows.ledger.note(*row, RFRowStanding::named);

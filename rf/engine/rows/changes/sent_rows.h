@@ -22,14 +22,14 @@ std::vector<RFRowRecord> rfRefusalsOf(RFColumnTable& table);
 // New rows that were deleted here after others had got them with a full state, and may have inserted them.
 std::vector<RFRowRecord> rfUnwantedRows(const RFColumnTable& table);
 
-// Notes for a new row the highest number that its copy knew when others were first told of the row.
-class RFNewestNumber {
+// Notes for a new row when others were first told of it, and the highest number that its copy knew then.
+class RFFirstTold {
 public:
-    explicit RFNewestNumber(RFColumnTable& table) : m_table(table) {}
+    explicit RFFirstTold(RFColumnTable& table) : m_table(table) {}
     void tell(const RFRow& row, RFRowNotes& notes);
 
 private:
-    std::string highest() const;
+    std::string highestNumber() const;
 
     RFColumnTable& m_table;
     std::optional<std::string> m_highest; // once somebody asks

@@ -67,6 +67,7 @@ StateNotes readState(RF_MI_DATA_BLOB_ITER& stream, RFRowStore& store) {
         account.savers = RFOtherSavers::others;
         account.origin = {.label = {state.sender.name, id, notes.version}, .way = RFRowOrigin::Way::opened};
         account.earlier = notes.earlier; // nothing in files of older releases
+        account.toldAt = notes.toldAt;
     }
     while (stream.isGood() && !stream.isAtEnd()) {
         const int32_t id = stream.ReadInt32();
@@ -107,6 +108,7 @@ void takeNotes(RFRow& row, const RFRowNotes& notes, RFRowLedger& ledger) {
     account.earlier = notes.earlier;
     account.authors = notes.authors;
     account.newestNumber = notes.newestNumber;
+    account.toldAt = notes.toldAt;
     const bool wasSent = notes.wasSent || notes.wasInState;
     account.answered = notes.answered;
     // Who was told that a new row may have been saved says by a change that it is another one, in this copy or before.
@@ -130,7 +132,7 @@ std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
     const std::vector<bool> blobs = rfShownBlobs(table);
     RF_MI_DATA_BLOB stream, rows;
     int count = 0;
-    RFNewestNumber newest(table);
+    RFFirstTold first(table);
     for (const RFDataBuffer* buffer : table.buffers()) {
         for (int index = 0; index < buffer->rowCount(); index++) {
             const RFRow& row = buffer->row(index);
@@ -143,7 +145,7 @@ std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
             RFRowNotes notes = rfRowNotesOf(table, row, blobs);
             notes.wasInState =
                 table.rows().ledger.has(row, RFRowStanding::sent) || (row.isNew() && account.mayBeSaved());
-            newest.tell(row, notes);
+            first.tell(row, notes);
             rfWriteNotes(rows, notes);
             ++count;
         }
