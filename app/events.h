@@ -15,7 +15,7 @@ struct Events {
     bool hasNewWork = false;        // since keepWork was done
     std::function<bool()> keepWork; // once somebody has left a row: the program may be ended at any time
 
-    bool haveRowsCome = false; // from the database, since the last button was pressed
+    bool haveRowsCome = false; // from the database or a filter, since the last button was pressed
 
     bool isShowing = false;      // somebody looks at the window, so errors belong in boxes
     bool areErrorsKnown = false; // the user has read them, and tries the same again

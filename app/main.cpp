@@ -403,6 +403,8 @@ void run(const Options& options) {
                    "Some values may mean something else. Look at the rows before you save." + doubts;
     if (!options.sort.empty())
         report.sort(options.sort);
+    if (const std::string own = report.answerTo("rowframe.table.filter"); !options.filter.empty())
+        windowInput().filterBefore = own == "?" ? "" : own;
     if (!options.filter.empty() && report.filter(options.filter) && report.rowCount() == 0) // in their order
         Progress::say("rowframe: warning: no row fits --filter " + options.filter);
 

@@ -2,6 +2,7 @@
 
 #include "app/codes.h"
 #include "app/text.h"
+#include "app/window/window_input.h"
 
 #include <algorithm>
 #include <array>
@@ -13,7 +14,7 @@ namespace {
 
 struct Button {
     const char *name, *text, *action;
-    enum { changesRows, saves, takesText, looks } kind;
+    enum { changesRows, saves, takesText, looks, showsAll } kind;
     bool asksDatabase = false;
 };
 constexpr Button kButtons[] = {
@@ -23,7 +24,8 @@ constexpr Button kButtons[] = {
     {"rowframe_find", "&Find", kNoAction, Button::looks},             // the program does it
     {"rowframe_filter", "F&ilter", kSearch, Button::takesText, true}, // into the columns that can be edited
     {"rowframe_sort", "S&ort", kSort, Button::looks},
-    {"rowframe_reload", "&Reload", kRetrieve, Button::looks, true}, // asks for arguments again
+    {"rowframe_reload", "&Reload", kRetrieve, Button::looks, true},      // asks for arguments again
+    {"rowframe_clear", "&Clear Filter", kClearSearch, Button::showsAll}, // stands last, since it comes and goes
 };
 
 constexpr std::string_view kTables[] = {kRowsStyle, kGridStyle, kTreeStyle, kTreeGridStyle};
@@ -120,13 +122,15 @@ RowButtons::RowButtons(Report& report, bool hasDatabase, bool keepsChanges) : m_
     const bool canSave = report.answerTo("rowframe.table.updatetable") != "?";
     const bool isReadOnly = report.answerTo("rowframe.readonly") == "yes";
     m_change = "rowframe.footer.height=" + below(2 * kGap + kHeight) + ' ';
+    const bool canSearch = hasDatabase && canSave && !isReadOnly;
     int x = leftOfColumns(report, pixel.across);
     std::string letters = ownLetters(report);
     for (const Button& button : kButtons) {
         const bool makesChanges = button.kind == Button::changesRows || button.kind == Button::saves;
-        if ((button.kind != Button::looks && !canSave) || (makesChanges && !keepsChanges) ||
+        const bool isForAll = button.kind == Button::looks || button.kind == Button::showsAll;
+        if ((!isForAll && !canSave) || (makesChanges && !keepsChanges) ||
             (button.kind == Button::takesText && isReadOnly) || (button.asksDatabase && !hasDatabase) ||
-            hasItself(own, button))
+            (button.kind == Button::showsAll && !canSearch && !windowInput().filterBefore) || hasItself(own, button))
             continue;
         m_change += std::string("create button(name=") + button.name + " band=footer text='" +
                     withFreeLetter(button.text, letters) + "' action='" + button.action + "' x=" + across(x) + "y='" +
@@ -148,10 +152,21 @@ RowButtons::RowButtons(Report& report, bool hasDatabase, bool keepsChanges) : m_
         m_undo += "destroy rowframe_search ";
     }
     m_undo += "rowframe.footer.height=" + footer;
-    report.modify(m_change);
+    bring();
+}
+
+void RowButtons::bring() {
+    if (m_change.empty())
+        return;
+    m_report.modify(m_change);
+    tellWhetherFiltered(m_report.window());
+}
+
+void RowButtons::takeAway() {
+    if (!m_undo.empty())
+        m_report.modify(m_undo);
 }
 
 RowButtons::~RowButtons() {
-    if (!m_undo.empty())
-        m_report.modify(m_undo);
+    takeAway();
 }

@@ -15,21 +15,24 @@ public:
     // While the report is written as it is on paper.
     class Away {
     public:
-        explicit Away(const std::optional<RowButtons>& buttons) : m_buttons(buttons ? &*buttons : nullptr) {
-            change(&RowButtons::m_undo);
+        explicit Away(std::optional<RowButtons>& buttons) : m_buttons(buttons ? &*buttons : nullptr) {
+            if (m_buttons)
+                m_buttons->takeAway();
         }
-        ~Away() { change(&RowButtons::m_change); }
+        ~Away() {
+            if (m_buttons)
+                m_buttons->bring();
+        }
         Away(const Away&) = delete;
 
     private:
-        void change(std::string RowButtons::*request) const {
-            if (m_buttons && !(m_buttons->*request).empty())
-                m_buttons->m_report.modify(m_buttons->*request);
-        }
-        const RowButtons* m_buttons;
+        RowButtons* m_buttons;
     };
 
 private:
+    void bring();
+    void takeAway();
+
     Report& m_report;
-    std::string m_change, m_undo; // bring them, and take them away
+    std::string m_change, m_undo; // of the definition, for bring and takeAway
 };

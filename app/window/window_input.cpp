@@ -1,6 +1,7 @@
 #include "app/window/window_input.h"
 
 #include "app/codes.h"
+#include "app/events.h"
 #include "app/failures.h"
 #include "app/report.h"
 #include "app/text.h"
@@ -154,17 +155,29 @@ bool takeKey(RFWindow window, int64_t key, int64_t held) {
 }
 
 void tellWhetherFiltered(RFWindow window) {
-    if (answerTo(window, "rowframe_filter.type") != "button")
+    const bool areLeftOut = windowInput().hasCriteria || windowInput().filterBefore;
+    if (answerTo(window, "rowframe_clear.type") == "button")
+        modify(window, areLeftOut ? "rowframe_clear.visible=1" : "rowframe_clear.visible=0");
+}
+
+// The report itself forgets the search.
+static void showAllRows(RFWindow window) {
+    WindowInput& input = windowInput();
+    input.hasCriteria = false;
+    if (!input.filterBefore || !acceptTypedText(window))
         return;
-    const std::string text = answerTo(window, "rowframe_filter.text");
-    modify(window,
-           "rowframe_filter.text='" + text.substr(0, text.find(':')) + (windowInput().hasCriteria ? ": On'" : "'"));
+    modify(window, "rowframe.querymode=no"); // else the criteria would be filtered
+    rfFilterForUser(window, toUtf16(*input.filterBefore).c_str());
+    input.filterBefore.reset();
+    events().haveRowsCome = true;
 }
 
 bool takeButton(RFWindow window, const RFObjectInfo& button) {
     const std::string name = toUtf8(button.name), action = answerTo(window, name + ".action");
     if (answerTo(window, "rowframe.querymode") == "yes" && acceptTypedText(window))
         windowInput().hasCriteria = answerTo(window, "rowframe.data").find_first_not_of("\t\r\n") != std::string::npos;
+    if (action == kClearSearch)
+        showAllRows(window);
     if (name == "rowframe_find") // a button below the rows
         return rfFindText(window, nullptr), true;
     if (action == kSave && saveFileOfWindow(window))

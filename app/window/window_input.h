@@ -17,14 +17,15 @@ struct WindowInput {
     std::function<void(const ChosenFile&)> save; // throws what went wrong
     std::function<bool()> takeLetter;            // as Letter::saveOrGiveUp, once the rows are settled
     std::function<bool()> saveLetter;
-    std::function<bool()> isLetterWithRows; // whose file takes what is typed into fields
-    std::function<void()> saveShown;        // where the report has no button for it
-    std::function<void()> saveFile;         // the report file that takes the changes where no database does
-    bool hasDatabase = false;               // where rows could be read again and saved
-    bool mayUpdate = false;                 // what was changed there
-    std::string zoom;                       // of the report itself: the user's is for the window alone
-    bool leavesPreview = false;             // by Esc: the buttons that led there are hidden
-    bool hasCriteria = false;               // in the search form, for the next rows that come
+    std::function<bool()> isLetterWithRows;  // whose file takes what is typed into fields
+    std::function<void()> saveShown;         // where the report has no button for it
+    std::function<void()> saveFile;          // the report file that takes the changes where no database does
+    bool hasDatabase = false;                // where rows could be read again and saved
+    bool mayUpdate = false;                  // what was changed there
+    std::string zoom;                        // of the report itself: the user's is for the window alone
+    bool leavesPreview = false;              // by Esc: the buttons that led there are hidden
+    bool hasCriteria = false;                // in the search form, for the next rows that come
+    std::optional<std::string> filterBefore; // the report's own, while --filter has taken its place
 };
 WindowInput& windowInput();
 
@@ -50,7 +51,7 @@ private:
 bool takeKey(RFWindow window, int64_t key, int64_t held);
 bool takeButton(RFWindow window, const RFObjectInfo& button);
 
-// While rows are left out, the button says so that brings them back. To be called when they have come.
+// While rows are left out, a button stands there that brings them back. To be called when they have come.
 void tellWhetherFiltered(RFWindow window);
 
 // False where a database takes the changes, or nothing does.

@@ -437,9 +437,15 @@ int switchQuerySort(In in) {
 }
 
 int clearQuery(In in) {
+    const bool findsRows = rfFormHabits(in.instance).searchesFindRows();
     in.ModifyKeepingSyntaxFlag(u"querysort", false);
+    if (findsRows) {
+        const bool wasQuiet = std::exchange(in.instance.isQuiet, true); // about a criterion that goes anyway
+        in.ModifyKeepingSyntaxFlag(u"querymode", false);
+        in.instance.isQuiet = wasQuiet;
+    }
     in.ModifyKeepingSyntaxFlag(u"queryclear", true);
-    return 0;
+    return findsRows ? retrieveSearched(in) : 0;
 }
 
 constexpr std::pair<RFButtonAction, int (*)(In)> kActions[] = {

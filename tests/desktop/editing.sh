@@ -93,6 +93,15 @@ xdotool key alt+F4
 end
 [ "$(pdftotext -layout "$work/members.pdf" - | grep -oE "Ann +Yes|Bob" | tr -d ' ')" = "AnnYes" ] ||
   { echo "paper has others"; exit 1; }
+start rowframe "$bin/rowframe" --db "$work/sales.db" --select "select * from members" --show --filter "name = 'Bob'" -o "$work/all.csv"
+xdotool key alt+i Tab type Bob
+xdotool key alt+i
+sleep 1
+xdotool key alt+c
+sleep 1
+xdotool key alt+F4
+end
+[ "$(grep -cE "Ann|Bob" "$work/all.csv")" = 2 ] || { echo "Clear Filter leaves some out"; exit 1; }
 
 echo "It is searched, sorted by its headings, saved in between, and closed without saving"
 start rowframe "$bin/rowframe" --db "$work/sales.db" --select "select id, product, quantity from orders where id < 506" --show --update

@@ -140,7 +140,8 @@ TEST(Buttons, AFormFindsItsRowsWhenTheSearchFormIsLeft) {
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"CREATE TABLE t (a INTEGER); INSERT INTO t VALUES (1), (2), (3), (4)");
     const auto transaction = database.connect();
-    std::u16string definition = formOf({{"a", "long"}}, button("find", 18, "header", 100));
+    std::u16string definition =
+        formOf({{"a", "long"}}, button("find", 18, "header", 100) + button("clear", 20, "header", 160));
     definition.insert(definition.find(u") column(band"),
                       uR"(retrieve="SELECT a FROM t WHERE a > :least" arguments=(("least", number)))");
     Form form(definition, 0, RF_EX_FORM_HABITS);
@@ -151,6 +152,17 @@ TEST(Buttons, AFormFindsItsRowsWhenTheSearchFormIsLeft) {
     form.type(u"< 4");
     form.press("Alt+F");
     EXPECT_EQ(form.rows(), "2 3");
+    form.press("Alt+C");
+    EXPECT_EQ(form.rows(), "2 3 4");
+    form.press("Alt+F");
+    form.type(u"< 4");
+    form.press("Alt+F, Alt+F");
+    form.type(u"x"); // no number
+    form.press("Alt+C");
+    EXPECT_EQ(form.rows(), "2 3 4");
+    form.press("Alt+F");
+    form.type(u"< 4");
+    form.press("Alt+F");
     database.run(u"DELETE FROM t");
     form.press("Alt+F, Alt+F");
     EXPECT_EQ(form.rows(), "2 3");
