@@ -118,8 +118,9 @@ std::u16string tableBefore(const RFSyntaxGenContext& run, const CVColumnDesc& co
 }
 
 // Short forms that every reader knows in capitals.
-constexpr std::u16string_view kInCapitals[] = {u"bic", u"ean", u"gtin", u"iban", u"id",  u"isbn", u"issn",
-                                               u"sku", u"tva", u"url",  u"vat",  u"vin", u"wkn"};
+constexpr std::u16string_view kInCapitals[] = {u"bic",  u"cnpj", u"cpf", u"ean", u"gtin",  u"iban",  u"id",
+                                               u"isbn", u"issn", u"nif", u"nip", u"pesel", u"regon", u"sku",
+                                               u"tva",  u"url",  u"vat", u"vin", u"wkn"};
 
 // "Unit Price", and "Cena jednostkowa": most languages have a capital only where a heading begins. German has one for
 // every noun.
