@@ -9,7 +9,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
     // of them was saved, nothing is saved again.
     namePost() {
         var [high, low] = crypto.getRandomValues(new Uint32Array(2));
-        this.posts = [{name: high * 32768 + (low & 32767) + 1, sent: []}, ...this.posts.filter(each => !each.isAnswered)].slice(0, 20);
+        this.posts = [{name: high * 32768 + (low & 32767) + 1, sent: []}, ...this.posts.filter(each => !each.isAnswered)].slice(0, 5);
     },
     wasSaved(post) { return this.saved.includes(post.name); },
 
@@ -51,13 +51,20 @@ Object.assign(HTRF_RowframeClass.prototype, {
 
     // What earlier posts brought, and nobody has saved yet. A host may have made rows for its first page.
     hasHistory() { return /\((Insert|Modify|Delete)Row/.test(this.context); },
+    // For people who are asked about it: items of rows that were there. A new row also has what nobody has typed.
+    itemsOfHistory() {
+        var changes = this.context.matchAll(/\(ModifyRowF? \d+ \((?:\(\d+ [01] (?:'(?:[^~']|~.)*')?\))*\) \(((?:\(\d+ [01] (?:'(?:[^~']|~.)*')?\))*)\)\)/g);
+        var plain = text => text.replace(/~060|~(.)/g, (all, sign) => !sign ? "<" : /[nr]/.test(sign) ? " " : sign);
+        return Array.from(changes).flatMap(([, values]) => Array.from(values.matchAll(/\((\d+) [01] (?:'((?:[^~']|~.)*)')?\)/g),
+            ([, column, text]) => ({column: +column, text: plain(text || "")})));
+    },
     hasOwnHistory() { return !!this.answered && this.hasHistory(); },
     // Nothing when there is nothing to keep.
     kept() {
         var unsent = this.unsent(), isOwn = this.hasOwnHistory();
         if (unsent.items.length + unsent.criteria.length == 0 && !(isOwn && this.isChanged))
             return null;
-        return Object.assign(unsent, {name: this.name, posts: this.posts, context: isOwn ? this.GetFullContext() : null, isQuery: !!this.bQueryMode});
+        return Object.assign(unsent, {name: this.name, posts: this.posts, context: isOwn ? this.GetFullContext() : null, earlier: isOwn ? this.itemsOfHistory() : [], isQuery: !!this.bQueryMode});
     },
 
     // Rows may have moved. New ones have no key to know them by: where they went, the server tells the page that answers.
@@ -133,7 +140,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
 
     // "Price 19.00, Pieces 3"
     wordsOf(kept) {
-        var words = kept.items.map(item => {
+        var words = [...kept.earlier, ...kept.items].map(item => {
             var gob = this.cols[item.column] && this.cols[item.column].objects[0], field = gob && this.elementsOf(gob)[0];
             var name = field && field.getAttribute("aria-label"), options = field && (gob.codes || gob.options || Array.from(field.options || [], each => [each.text, each.value]));
             var text = !field || item.object ? item.text : field.type == "checkbox" ? RF_IsCodeOf(field.getAttribute("checkvalue"), item.text) ? "yes" : "no" : RF_WordOf(options, item.text) || item.text;

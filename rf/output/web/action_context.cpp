@@ -68,7 +68,7 @@ private:
 
     bool names() {
         constexpr double kTooLarge = double(int64_t(1) << 47);
-        constexpr size_t kMost = 20;
+        constexpr size_t kMost = 5;
         std::optional<std::u16string> list;
         if (!text(list))
             return false;

@@ -213,6 +213,8 @@ public:
         }
     }
 
+    bool hasSaved = false; // something
+
     // For whoever loads a page again. A new report has just read its rows, and changes would be lost.
     void readAnew() {
         if (m_page.generation != 0 && !m_instance.isQueryMode && !hasChanges())
@@ -303,8 +305,10 @@ private:
         return inserted;
     }
 
+    bool hasWork() const { return rfTableModifiedCount(*m_instance.columns) + m_report.DeletedCount() > 0; }
+
     bool hasChanges() const {
-        bool isFound = rfTableModifiedCount(*m_instance.columns) + m_report.DeletedCount() > 0;
+        bool isFound = hasWork();
         for (int row = 0; row < rows().rowCount() && !isFound; ++row)
             isFound = rows().row(row).isNew();
         return isFound;
@@ -406,6 +410,7 @@ private:
     }
 
     int saveRows() {
+        hasSaved = hasWork();
         const int result = rfSaveRows(m_report);
         m_instance.stopIfEnded();
         return result;
@@ -643,7 +648,8 @@ int performAction(RFRowframe& report, std::u16string_view name, std::u16string_v
                      : std::min(action.perform(keyword), int(INT16_MAX));
     action.stay(keyword);
     if (keyword == RFWebKeyword::update && result == kSaved) {
-        RFPostNames::ofUser().noteSaved(names);
+        if (action.hasSaved)
+            RFPostNames::ofUser().noteSaved(names);
         RFWebGenState::noteSaved(generation);
     }
     if (result >= 0 && !names.empty())
