@@ -123,7 +123,7 @@ class Pdfs(unittest.TestCase):
                 self.assertTrue(depth > 0 or not draws, line)
             self.assertEqual(depth, 0)
         told = self.read("pdfinfo", "-struct-text", "a.pdf")
-        return re.sub(r"\s+", " ", re.sub(r' \(block\)|:? *\n */.*|"', "", told)).strip()
+        return re.sub(r"\s+", " ", re.sub(r' \((?:block|inline)\)|:? *\n */.*|"', "", told)).strip()
 
     # Reading aloud
 
@@ -183,6 +183,14 @@ class Pdfs(unittest.TestCase):
         words = [bytes.fromhex(code).decode("utf-16") for code in
                  re.findall("/(?:Alt|ActualText) *<(.*?)>", Path("plain.pdf").read_text("latin-1"))]
         self.assertCountEqual(words, ["The shop", "\u2611 Paid", "The shop", "\u2610 Paid"])
+
+    def test_a_value_is_heard_behind_its_label_and_a_blank_one_leaves_it_alone(self):
+        labels = "".join(f'text(band=detail text="{word}:" {place(x, y, width=60)}) column(band=detail id={n} {place(*at, width=90)})'
+                         for n, word, x, y, *at in ((1, "Name", 0, 0, 70, 0), (2, "Town", 0, 20, 70, 20),
+                                                    (3, "Street", 0, 50, 0, 70), (4, "Phone", 200, 50, 200, 70)))
+        columns = "".join(f'column=(type=char(9) name={name} dbname="{name}") ' for name in "abcd")
+        heard = self.read_aloud(f'rowframe(units=1) detail(height=100) table({columns}) {labels} data("Ann", null, "Am Wall", "7 11")')
+        self.assertEqual(heard, "Document Sect P Name: Span Ann P Town: P Street: Span Am Wall P Phone: Span 7 11")
 
     def test_a_chart_tells_its_values_on_pages_too(self):
         chart = ('rowframe(units=1 processing=3) detail(height=0) table(column=(type=char(9) name=place dbname="place") '

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string>
 
-enum class CVElementKind : std::int8_t { section, heading, paragraph, picture, table, row, headerCell, cell };
+enum class CVElementKind : std::int8_t { section, heading, paragraph, span, picture, table, row, headerCell, cell };
 
 // Of a table in a text. Tables and rows count through the whole text.
 struct CVTextCell {

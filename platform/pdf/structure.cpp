@@ -11,6 +11,8 @@ std::string nameOf(const CVElement& element) {
         return "H" + std::to_string(std::min(element.level, 6));
     case CVElementKind::paragraph:
         return "P";
+    case CVElementKind::span:
+        return "Span";
     case CVElementKind::picture:
         return "Figure";
     case CVElementKind::table:

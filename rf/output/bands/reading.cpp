@@ -210,13 +210,15 @@ const RFTextGob* rfHeadingOver(const RFRowframe& report, const RFGob& object) {
     return nullptr;
 }
 
+const RFTextGob* rfLabelOf(const RFDataGob& field) {
+    const RFTextGob* const before = labelBefore(field);
+    return before ? before : labelAbove(field);
+}
+
 const RFDataGob* rfLabelledField(const RFTextGob& label) {
     for (const auto& object : label.band->objects)
-        if (const auto* field = dynamic_cast<const RFDataGob*>(object.get())) {
-            const RFTextGob* const before = labelBefore(*field);
-            if ((before ? before : labelAbove(*field)) == &label)
-                return field;
-        }
+        if (const auto* field = dynamic_cast<const RFDataGob*>(object.get()); field && rfLabelOf(*field) == &label)
+            return field;
     return nullptr;
 }
 

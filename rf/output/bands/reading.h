@@ -18,6 +18,8 @@ bool rfIsRead(const RFGob&); // not a line or a frame
 // The lowest text of the headers that stands over an object of the rows, at least by half of the smaller one's width.
 const RFTextGob* rfHeadingOver(const RFRowframe&, const RFGob& object);
 
+// What a field has before or above it in its band; null for none.
+const RFTextGob* rfLabelOf(const RFDataGob&);
 // The field whose label this text is: it stands before or above the field in the same band. Null for other texts.
 const RFDataGob* rfLabelledField(const RFTextGob&);
 

@@ -24,12 +24,19 @@ struct RFReadRecorder::Plan {
     const RFReadTable table;
     const RFTextGob* const title;
     std::map<const RFBand*, std::vector<const RFGob*>> orders;
+    std::map<const RFGob*, const RFTextGob*> labels;
 
     const std::vector<const RFGob*>& orderOf(const RFBand& band) {
         const auto [order, isNew] = orders.try_emplace(&band);
         if (isNew)
             order->second = rfReadingOrder(band.instance, band);
         return order->second;
+    }
+    const RFTextGob* labelOf(const RFGob& object) {
+        const auto [label, isNew] = labels.try_emplace(&object);
+        if (const auto* field = isNew ? dynamic_cast<const RFDataGob*>(&object) : nullptr)
+            label->second = rfLabelOf(*field);
+        return label->second;
     }
 };
 
@@ -348,10 +355,17 @@ void RFReadRecorder::readFreely(Shown& shown, const std::vector<const RFGob*>& o
             line[object] = {groupHeading};
         } else {
             const bool hasParts = object->kind == RFObjectKind::report || rfShowsRichText(shown.instance, *object);
-            const CVElementKind kind = object == shown.title ? CVElementKind::heading
-                                       : hasParts            ? CVElementKind::section
-                                                             : CVElementKind::paragraph;
-            line[object] = {add({.parent = parent, .kind = kind, .level = shown.level})};
+            // A value is read with its label, which also stands alone where the value is blank.
+            const RFTextGob* const label = hasParts ? nullptr : planOf(shown.instance).labelOf(*object);
+            const bool isLabel = label && label != shown.title && std::ranges::find(heading, label) == heading.end();
+            const auto before = isLabel ? line.find(label) : line.end();
+            const CVElementKind kind = object == shown.title  ? CVElementKind::heading
+                                       : hasParts             ? CVElementKind::section
+                                       : before != line.end() ? CVElementKind::span
+                                                              : CVElementKind::paragraph;
+            line[object] = {add({.parent = before == line.end() ? parent : before->second.element,
+                                 .kind = kind,
+                                 .level = shown.level})};
         }
     }
 }
