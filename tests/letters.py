@@ -223,6 +223,8 @@ WRITTEN = {
     "last_line_with_its_spacing": r"\pard\sl480\slmult1 " + r"Line\par " * 60,
     "larger_of_two_spaces": r"\htmautsp " + r"\pard\sb300\sa300 Point\par " * 10,
     "silent_paragraphs": r"{\stylesheet{\sa400 Normal;}{\s1\sbasedon0 Plain;}{\s2\tqc\tx2000 Head;}}\pard\plain\s1 One\par Two\par\pard\plain\s2\tqc\tx5000\tab Middle\par",
+    "styles_named_last": r"{\stylesheet{\sa200 Normal;}{\s1\sbasedon0 Plain;}}\pard\plain\qr\s1{\s1 Falmouth}\par",
+    "styles_of_letters": r"{\stylesheet{\s0\fs24 Normal;}{\cs9\super\sbasedon10 Note;}{\s1\b\fs36\sbasedon0 Title;}}\pard\plain\s1\b\fs36 Water in small towns\par",
     "lists_with_large_numbers": rf"{{\*\listtable{''.join(LISTS[0])}}}{{\*\listoverridetable{''.join(LISTS[1])}}}" + ITEM.format(1) * 3 + ITEM.format(2) * 2,
     "items_whose_list_says_where": r"{\stylesheet{\s0 Normal;}{\s26\sbasedon0\li720 Item;}}{\*\listtable{\list\listtemplateid1{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}"
                                    r"{\levelnumbers\'01;}\fi-360\li720}\listid7}}{\*\listoverridetable{\listoverride\listid7\listoverridecount0\ls1}}"

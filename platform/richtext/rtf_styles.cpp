@@ -77,6 +77,8 @@ void CVRtfReader::applyStyle(int number) {
     if (m_now.target == Target::styles || style == m_styles.end())
         return;
     const State& own = style->second.look;
+    CVParagraphFormat& now = m_now.paragraph;
+    const CVParagraphFormat said = now; // some programs name the style last
     if (std::optional<State> basis = lookOfBasis(style->second.basis)) {
         State fromOthers = *std::move(basis);
         forgetUnlessAlike<&Format::spaceBefore, &Format::spaceAfter>(fromOthers.paragraph, own.paragraph);
@@ -86,11 +88,13 @@ void CVRtfReader::applyStyle(int number) {
         forgetUnlessAlike<&CVRichFormat::color>(fromOthers.format, own.format);
         inherit(fromOthers);
     }
-    m_now.paragraph.alignment = own.paragraph.alignment;
-    m_now.paragraph.lineSpacing = own.paragraph.lineSpacing;
-    m_now.paragraph.isSpacingMultiple = own.paragraph.isSpacingMultiple;
-    m_now.paragraph.tabs = own.paragraph.tabs;
-    m_now.hasTabsOfStyle = true;
+    now.alignment = said.alignment;
+    now.lineSpacing = said.lineSpacing;
+    now.isSpacingMultiple = said.isSpacingMultiple;
+    takeUnlessSaid<&Format::alignment>(now, own.paragraph);
+    takeUnlessSaid<&Format::lineSpacing, &Format::isSpacingMultiple>(now, own.paragraph);
+    m_now.hasTabsOfStyle |= said.tabs.empty();
+    now.tabs = m_now.hasTabsOfStyle ? own.paragraph.tabs : said.tabs;
 }
 
 // Programs write into each paragraph what it has of Normal's lengths, unless it has none.

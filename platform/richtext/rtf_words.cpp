@@ -83,9 +83,10 @@ bool CVRtfWords::isOfParagraph(std::u16string_view word) {
 
 bool CVRtfWords::saysMore(std::u16string_view word, int number) {
     constexpr std::u16string_view kWords[] = {
-        u"s",      u"rtlch",           u"ltrch", u"ab",       u"ai",         u"afs",  u"caps",   u"ql",
-        u"ltrpar", u"contextualspace", u"keep",  u"keepn",    u"widctlpar",  u"lang", u"langnp", u"scaps",
-        u"expnd",  u"expndtw",         u"cbpat", u"dropcapt", u"charscalex", u"box",  u"itap"};
+        u"s",     u"cs",        u"ds",         u"ts",     u"rtlch",  u"ltrch",           u"ab",
+        u"ai",    u"afs",       u"caps",       u"ql",     u"ltrpar", u"contextualspace", u"keep",
+        u"keepn", u"widctlpar", u"lang",       u"langnp", u"scaps",  u"expnd",           u"expndtw",
+        u"cbpat", u"dropcapt",  u"charscalex", u"box",    u"itap"};
     constexpr std::u16string_view kWhenZero[] = {u"cf", u"sb", u"sa", u"li", u"ri", u"fi", u"sl"}; // against a style
     constexpr std::u16string_view kBeginnings[] = {u"brdr", u"brsp", u"abs", u"pos", u"ph", u"pv", u"uldash"};
     return std::ranges::count(kWords, word) > 0 ||
@@ -116,6 +117,11 @@ struct CVRtfActions {
     template <Target kTarget>
     static void enter(Reader& r, int) {
         r.m_now.target = kTarget;
+    }
+    // Those of characters, sections and tables count from 0, too.
+    static void leaveOtherStyle(Reader& r, int) {
+        if (r.m_now.target == Target::styles)
+            r.m_now.target = Target::skipped;
     }
     static void beginMarker(Reader& r, int) {
         if (r.isInText())
@@ -546,6 +552,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
              r.m_now.countedAs = 0;
          }},
         {u"s", [](Reader& r, int n) { r.applyStyle(n); }},
+        {u"cs", leaveOtherStyle}, {u"ds", leaveOtherStyle}, {u"ts", leaveOtherStyle},
         {u"sbasedon", [](Reader& r, int n) {
              r.m_styles[r.m_now.style].basis = n;
              if (const auto basis = r.lookOfBasis(n))
