@@ -225,6 +225,14 @@ TEST(RecordNames, AreNoTicks) {
     EXPECT_EQ(rfRecordName(*form.instance, rows, 1), u"");
 }
 
+TEST(RecordNames, AreForPeople) {
+    const Form form(formOf({{"id"}, {"a"}}, R"(data("0b8f3c52-5b1e-4c0e-9a51-d1c1b1f6f0aa", "Ann",
+                                                    "0b8f3c52-5b1e-4c0e-9a51-d1c1b1f6f0ab", null))"));
+    const RFDataBuffer& rows = form.instance->columns->primary;
+    EXPECT_EQ(rfRecordName(*form.instance, rows, 0), u"Ann");
+    EXPECT_EQ(rfRecordName(*form.instance, rows, 1), u"0b8f3c52-5b1e-4c0e-9a51-d1c1b1f6f0ab");
+}
+
 TEST(RecordNames, AreWholeKeys) {
     Form form(formOf({{"bill"}, {"part", "long"}, {"ware"}}, R"(data("A7", 2, "lamp"))"));
     for (const int column : {1, 2})

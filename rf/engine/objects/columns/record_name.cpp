@@ -38,13 +38,22 @@ static bool isShared(const RFColumnTable& table, const std::function<RFValueView
     return false;
 }
 
+// "0b8f3c52-5b1e-4c0e-9a51-d1c1b1f6f0aa" tells nobody which record is meant, while there is anything else.
+static bool isMachineName(std::u16string_view text) {
+    constexpr std::u16string_view kForm = u"xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx";
+    return std::ranges::equal(text, kForm, [](char16_t c, char16_t wanted) {
+        return wanted == u'-' ? c == u'-'
+                              : std::u16string_view(u"0123456789abcdefABCDEF").find(c) != std::u16string_view::npos;
+    });
+}
+
 // A key of several columns names a record by all of them. Otherwise the first items do, until they tell it from others.
 std::u16string rfRecordName(RFInstance& instance, const std::function<RFValueView(int column)>& valueOf, int shownRow) {
     constexpr ptrdiff_t kMostItems = 3;
     constexpr size_t kLongest = 40;
     const std::vector<RFColumnDef>& columns = instance.columns->columns;
     const bool hasLongKey = std::ranges::count_if(columns, rfIsKey) > 1;
-    std::u16string name;
+    std::u16string name, otherwise;
     std::vector<int> items; // their columns
     for (int number = 1; number < int(columns.size()); number++) {
         const RFColumnDef& column = columns[size_t(number)];
@@ -63,6 +72,10 @@ std::u16string rfRecordName(RFInstance& instance, const std::function<RFValueVie
         const std::u16string_view item = shown.substr(0, std::min(kLongest, shown.find_first_of(u"\r\n")));
         if (item.empty())
             continue;
+        if (isMachineName(item)) {
+            otherwise = item;
+            continue;
+        }
         name.append(name.empty() ? u"" : u" ").append(item);
         items.push_back(number);
         const bool isClear = std::ranges::any_of(item, ShrIsAlphabetic); // a number alone may mean anything
@@ -70,7 +83,7 @@ std::u16string rfRecordName(RFInstance& instance, const std::function<RFValueVie
             (std::ssize(items) == kMostItems || (isClear && !isShared(*instance.columns, valueOf, shownRow, items))))
             break;
     }
-    return name;
+    return name.empty() ? otherwise : name;
 }
 
 std::u16string rfColumnTitle(const RFInstance& instance, const RFColumnDef& column) {
