@@ -299,6 +299,16 @@ size_t placeOfZone(std::u16string_view text) {
     return zone == text.npos || text.find(u':') > zone ? text.npos : zone;
 }
 
+// "GMT+1" and "UTC+5:30", as forms on the web have them. A bare +1 is the next day.
+std::optional<int> offsetAt(std::u16string_view text, size_t zone) {
+    std::u16string offset(text.substr(zone));
+    const std::u16string_view before = text.substr(0, zone);
+    const bool isShort = offset.size() == 2 || (offset.size() > 2 && offset[2] == u':');
+    if (isShort && (before.ends_with(u"GMT") || before.ends_with(u"UTC")))
+        offset.insert(1, 1, u'0');
+    return offsetOf(offset);
+}
+
 // Whether the text is one of these, with any digits.
 bool isInForm(std::u16string_view text, std::initializer_list<std::u16string_view> forms) {
     const auto fits = [](char16_t c, char16_t form) { return form == u'0' ? ShrIsDigit(c) : c == form; };
@@ -431,7 +441,7 @@ std::optional<RFDateTime> ShrDateParseAs(std::u16string_view form, std::u16strin
 
 bool shrNamesZone(std::u16string_view text) {
     const size_t zone = placeOfZone(text);
-    return zone != text.npos && offsetOf(text.substr(zone)).has_value();
+    return zone != text.npos && offsetAt(text, zone).has_value();
 }
 
 std::optional<RFDateTime> ShrZonedTimeParse(std::u16string_view text, const ShrRegion& region, bool isForDay) {
@@ -443,7 +453,7 @@ std::optional<RFDateTime> ShrZonedTimeParse(std::u16string_view text, const ShrR
     const size_t zone = placeOfZone(text);
     if (zone == text.npos)
         return std::nullopt;
-    const std::optional<int> offset = offsetOf(text.substr(zone));
+    const std::optional<int> offset = offsetAt(text, zone);
     std::u16string_view clock = ShrTrim(text.substr(0, zone));
     for (const std::u16string_view name : kZonesOfGreenwich) // "GMT+0100"
         if (clock.size() > name.size() && clock.ends_with(name))

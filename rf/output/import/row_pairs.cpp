@@ -13,7 +13,7 @@ bool RFRowPairs::IsLess::operator()(const Values& a, const Values& b) const {
 }
 
 RFRowPairs::RFRowPairs(const RFColumnTable& table, RFStoredColumns& stored, std::span<const int> rows, int day)
-    : m_table(table), m_stored(stored), m_rows(rows.begin(), rows.end()), m_hasDay(day != 0) {
+    : m_table(table), m_stored(stored), m_rows(rows.begin(), rows.end()) {
     std::vector<bool> isInAll, isKey;
     for (int column = 1; column < table.count(); ++column) {
         const RFColumnDef& definition = table.columns[size_t(column)];
@@ -31,6 +31,7 @@ RFRowPairs::RFRowPairs(const RFColumnTable& table, RFStoredColumns& stored, std:
     if (std::ranges::count_if(table.columns, rfIsKey) != std::ssize(m_keys))
         m_keys.clear();
     m_inAll = m_keys.empty() ? isInAll : isKey;
+    m_day = size_t(std::ranges::find(m_columns, day) - m_columns.begin());
 }
 
 // Most tables have none of the rows, and nothing to compare.
@@ -78,7 +79,7 @@ void RFRowPairs::meet(const std::vector<RFValueView>& other) {
                row != end) {
         same.push_back(row->second);
         m_awaited.erase(row);
-    } else if (m_hasDay && m_others.size() < kMostOthers) {
+    } else if (m_day < m_columns.size() && m_others.size() < kMostOthers) {
         m_others.emplace_back(other.begin(), other.end());
     }
 }
@@ -96,12 +97,28 @@ void RFRowPairs::pairTheRest() {
         isCompared[i] = false;
         pairBy(isCompared);
     }
-    hasOthers = !m_others.empty();
+    const size_t close = alike.size();
+    if (m_columns.size() >= kFewestColumns && !same.empty() && m_day < m_columns.size())
+        pairOfKnownDays();
+    hasOthers = !m_others.empty() || alike.size() > close;
     for (std::vector<int>* const rows : {&same, &changed, &alike})
         std::ranges::sort(*rows);
 }
 
-void RFRowPairs::pairBy(const IsCompared& isCompared) {
+// Up to the last day that file and table share, all rows were there once. Who has split a payment has changed its
+// amount and its text, and one more value is left of it.
+void RFRowPairs::pairOfKnownDays() {
+    const int latest = *std::ranges::max_element(
+        same, [this](int a, int b) { return rfCompareValues(valueOf(a, m_day), valueOf(b, m_day)) < 0; });
+    for (size_t i = 0; i < m_columns.size(); ++i) {
+        IsCompared isCompared(m_columns.size());
+        isCompared[m_day] = isCompared[i] = true;
+        if (i != m_day)
+            pairBy(isCompared, latest);
+    }
+}
+
+void RFRowPairs::pairBy(const IsCompared& isCompared, int latest) {
     if (m_awaited.empty() || m_others.empty())
         return;
     std::multimap<Values, size_t, IsLess> others;
@@ -110,6 +127,8 @@ void RFRowPairs::pairBy(const IsCompared& isCompared) {
     std::vector<bool> isPaired(m_others.size());
     std::erase_if(m_awaited, [&](const auto& known) {
         const int row = known.second;
+        if (latest != kNone && rfCompareValues(valueOf(row, m_day), valueOf(latest, m_day)) > 0)
+            return false;
         const auto other = others.find(valuesOf(isCompared, [&](size_t column) { return valueOf(row, column); }));
         if (other == others.end())
             return false;

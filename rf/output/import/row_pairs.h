@@ -22,10 +22,11 @@ public:
 
     std::vector<int> same;    // in their order; by key, those with other values, too
     std::vector<int> changed; // of these
-    std::vector<int> alike;   // others, which differ in their texts or in one value
-    bool hasOthers = false;   // the table has more rows of these days
+    std::vector<int> alike;   // others, which somebody may have changed
+    bool hasOthers = false;   // the table has more rows of these days, or some of the others have little in common
 
 private:
+    static constexpr int kNone = -1;
     using Values = std::vector<RFValue>;
     struct IsLess {
         bool operator()(const Values& a, const Values& b) const;
@@ -37,7 +38,8 @@ private:
     bool isSame(int row, const std::vector<RFValueView>& other);
     template <typename ValueOf>
     Values valuesOf(const IsCompared& isCompared, ValueOf valueOf) const;
-    void pairBy(const IsCompared& isCompared);
+    void pairBy(const IsCompared& isCompared, int latest = kNone); // a row that has the last day of those to pair
+    void pairOfKnownDays();
     void awaitRows();
 
     const RFColumnTable& m_table;
@@ -45,7 +47,7 @@ private:
     std::vector<int> m_rows; // of the file, until the first one of the table comes
     std::vector<int> m_columns, m_keys;
     IsCompared m_inAll; // the key, or else the day and all that each row has but texts
-    bool m_hasDay;      // else equal numbers say nothing
+    size_t m_day;       // in the columns; without one, equal numbers say nothing
     std::multimap<Values, int, IsLess> m_awaited;
     std::vector<Values> m_others; // rows of the table that are none of the file
 };

@@ -60,8 +60,8 @@ bool rfIsOfGreenwich(std::u16string_view heading) {
     for (const std::u16string_view zone : {std::u16string_view(u"UTC"), std::u16string_view(u"GMT")})
         if (const size_t at = heading.find(zone); at != heading.npos) {
             const std::u16string_view behind = heading.substr(at + zone.size());
-            return (at == 0 || !ShrIsAlphabetic(heading[at - 1])) && std::ranges::none_of(behind, ShrIsDigit) &&
-                   (behind.empty() || !ShrIsAlphabetic(behind[0]));
+            return (at == 0 || !ShrIsAlphabetic(heading[at - 1])) &&
+                   behind.find_first_of(u"123456789") == behind.npos && (behind.empty() || !ShrIsAlphabetic(behind[0]));
         }
     return false;
 }

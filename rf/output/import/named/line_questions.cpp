@@ -321,7 +321,8 @@ void RFFileQuestions::askForNotCounted(Asked& asked) const {
 void RFFileQuestions::askForMerged(Asked& asked) const {
     std::set<size_t> lines;
     for (size_t row = 0; row < m_amounts.rows(); ++row)
-        if (lacksBeginning(row) && !isFilled(m_amounts.filled(row), *m_first) && isOpen(asked, row))
+        if (lacksBeginning(row) && !isFilled(m_amounts.filled(row), *m_first) && isOpen(asked, row) &&
+            (isWrittenByHand() || lacksDay(row)))
             lines.insert(row);
     const bool mayBeYears = m_fields.amounts > 0 && m_fields.areWhole;
     if (lines.empty() || (mayBeYears && lines.size() == 1))
@@ -337,8 +338,10 @@ void RFFileQuestions::askForMerged(Asked& asked) const {
         for (const Field& field : *fields)
             if (field.number < size_t(std::countr_zero(ofEach)))
                 names[field.column] = nameWith(field, {{u"...", false}});
-    const std::map<int, std::u16string> none = nameLines(lines).columns;
-    const std::u16string ifNone = none.empty() ? u"" : u". If it is no row: " + rfSelectAs(m_report, none),
+    std::map<int, std::u16string> none = nameLines(lines).columns;
+    if (none.empty())
+        none[m_first->column] = nameWith(*m_first, {{u"", true}});
+    const std::u16string ifNone = u". If it is no row: " + rfSelectAs(m_report, none),
                          ifAbove = u". If it has that of the line above: " + rfSelectAs(m_report, names);
     const bool isLast = *lines.begin() + 1 == m_amounts.rows() && m_amounts.rows() > 2;
     asked.doubts.add(line + (isLast ? ifNone + ifAbove : ifAbove + ifNone) + ifRight(*m_first));

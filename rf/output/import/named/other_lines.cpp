@@ -30,10 +30,11 @@ bool RFOtherLines::isMisfit(size_t field) const {
            !(rfIsNumeric(type) && shrReadYesOrNo(text) == true);
 }
 
+// "----+----", or "|---:|:---|"
 static bool isRuler(const RFNamedRows& rows) {
     const auto isLine = [](const RFNamedValue& value) {
         const std::u16string_view text = ShrTrim(value.text);
-        return text.size() > 1 && (text[0] == u'-' || text[0] == u'=') && text.find_first_not_of(text[0]) == text.npos;
+        return text.size() > 1 && text.find_first_not_of(u"-=+:") == text.npos;
     };
     const auto isBlank = [](const RFNamedValue& value) { return ShrTrim(value.text).empty(); };
     return std::ranges::any_of(rows.values, isLine) &&

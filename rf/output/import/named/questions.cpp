@@ -51,7 +51,7 @@ const RFFileQuestions::Question RFFileQuestions::kQuestions[] = {
     // A payment has none, and the balance goes on without it: day as "Completed -"
     {Question::allFiles, Question::lines, &RFFileQuestions::askForNotCounted},
     // It begins blank, as below merged cells:                 day as "Day +..."
-    {Question::lists, Question::lines, &RFFileQuestions::askForMerged},
+    {Question::allFiles, Question::lines, &RFFileQuestions::askForMerged},
     // It has no key, and none is made for it:                 code as "code -"
     {Question::allFiles, Question::lines, &RFFileQuestions::askForKeyless},
     // The select leaves out lines that have another amount:   amount as "Paid in -Paid out -"

@@ -243,8 +243,16 @@ bool RFFileQuestions::isPair(size_t one, size_t other) const {
     const bool areNamed = rfArePair(fieldOf(one).name, fieldOf(other).name);
     if (fieldOf(other).number == Field::kUnread)
         return areNamed;
+    // Libraries for tables write the number of each row in front of it.
+    const auto isCounter = [this](size_t number) {
+        const int64_t first = m_amounts.at(0, number);
+        size_t row = 0;
+        while (row < m_amounts.rows() && m_amounts.at(row, number) == first + int64_t(row) * RFFileAmounts::kOne)
+            ++row;
+        return row == m_amounts.rows() && row > 1;
+    };
     const auto hasWords = [&](size_t number) { return number >= begin && !m_leftOut[number - begin].words.empty(); };
-    if (!areNamed && (!isWrittenByHand() || hasWords(one) || hasWords(other)))
+    if (!areNamed && (!isWrittenByHand() || hasWords(one) || hasWords(other) || isCounter(one) || isCounter(other)))
         return false;
     size_t filled = 0, both = 0, ofOther = 0; // a total has both, and a fee that came back
     for (size_t row = 0; row < m_amounts.rows() && (areNamed || both <= 1); ++row) {

@@ -283,9 +283,10 @@ private:
     Kind kindOf(const RFTextLines::Field& field, std::u16string_view text) const {
         if (m_habits.marks == RFTextLines::Marks::backslashes)
             return field.isText ? Kind::text : Kind::null;
-        if (field.isText || !shrStandsForNoValue(text))
+        const std::u16string_view word = ShrTrim(text);
+        if (field.isText || !shrStandsForNoValue(word))
             return field.isText || !text.empty() ? Kind::text : Kind::empty;
-        if (text != kShrNoValueOfDatabases)
+        if (word != kShrNoValueOfDatabases)
             return m_habits.quotesTexts ? Kind::null : Kind::nullOrWord;
         if (m_habits.hasBackslashes) // other signs have backslashes, too, which would stay in the texts
             throw RFUnreadableFile(
