@@ -389,6 +389,10 @@ void CrosstabPage::placeColumns() {
     countHeadingLines();
 
     const double scale = double(m_points) / kUsualPoints;
+    if (hasTotals() && !m_hasSeveralSheets) { // the page number below does not get smaller
+        const double spare = std::max(m_writer.room() - gaps - (width - gaps) * scale, 0.0);
+        m_total.width += std::clamp(m_writer.widthOfPageNumber() - m_total.width * scale, 0.0, spare) / scale;
+    }
     double x = 0;
     const auto place = [&](Column& column) {
         column = {x, column.width * scale};
@@ -497,7 +501,7 @@ void CrosstabPage::writeFooter() {
     const double height = m_writer.letters(kFooterPoints).lineHeight();
     RFPlace place{0, height, m_rows[0].width, height};
     m_writer.day(place);
-    const bool hasRoom = m_writer.widthOfPageNumber() <= m_total.width; // smaller letters make narrower columns
+    const bool hasRoom = m_writer.widthOfPageNumber() <= m_total.width + 0.01; // which was calculated
     if (hasRoom && !m_hasSeveralSheets) // the last column stands on the last sheet alone
         m_writer.pageNumber({m_total.x, height, m_total.width, height}, RFSide::right);
     else
