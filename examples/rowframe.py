@@ -630,6 +630,7 @@ class Path:
         return self._read(indexes if isinstance(indexes, tuple) else (indexes,))
 
     def __setitem__(self, indexes, value):
+        value = int(value) if isinstance(value, bool) else value  # as databases keep it
         self._storage.step(self._name, indexes if isinstance(indexes, tuple) else (indexes,), value, writes=True)
 
     def __call__(self, *indexes):

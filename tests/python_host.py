@@ -68,6 +68,8 @@ class Slots(WithSales):
         self.assertEqual((rf.tools.GetColumnName(self.report, 5, ctypes.byref(answer)), answer.value), (1, 5))
 
     def test_values_go_in_as_python_has_them(self):
+        self.report.amount[1] = True  # in a column that keeps yes and no as numbers
+        self.assertEqual(self.report.amount[1], 1)
         report, window = self.report, self.report.GetWindow()
         self.assertEqual([rf.rfSetItemLong(window, 1, 1, 5), rf.rfSetItemDecimal(window, 1, 3, Decimal("2.50")),
                           rf.rfSetItemDateTime(window, 1, 4, datetime.date(2024, 2, 29))], [0, 0, 0])
