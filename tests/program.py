@@ -659,6 +659,8 @@ quietly("sheets across are gone with what needed them", changed("", "--modify ti
 says("a filter of the definition", 'The filter "totl > 1".*"totl"', changed('s/ sort=/ filter="totl > 1" sort=/'))
 for word in "filter", "sort":
     refuses(f"a {word} of the report that does not compile", 'did you mean "amount"', changed(f's/ sort=.*"/ {word}="amunt"/'))
+refuses("a column by the beginning of its name", 'did you mean "amount__"',
+        """rowframe --db sales.db --select 'select amount as "Amount €" from sales' --modify amount.color=255 -o red.pdf""")
 either = "region = 'North' or region = 'South' and amount > 900"
 says("a filter that SQL reads otherwise", "write: region = 'North' or \\(region = 'South' and amount > 900\\)",
      changed("", f'--filter "{either}"'))

@@ -56,12 +56,13 @@ void ShrGuess::consider(std::u16string_view word) {
         return;
     const std::u16string lower = ShrLower(word);
     const size_t difference = std::max(word.size(), m_written.size()) - std::min(word.size(), m_written.size());
-    const size_t distance = isPartOf(m_written, lower) ? 1
-                            : difference >= m_distance ? difference
-                                                       : distanceBetween(m_written, lower);
-    if (distance >= m_distance)
+    const bool isPart = isPartOf(m_written, lower);
+    const size_t distance = isPart ? 1 : difference >= m_distance ? difference : distanceBetween(m_written, lower);
+    const bool isShorter = isPart && m_isPart && word.size() < m_word.size();
+    if (distance >= m_distance && !isShorter)
         return;
     m_distance = distance;
+    m_isPart = isPart;
     m_word = word;
 }
 

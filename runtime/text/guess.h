@@ -19,4 +19,5 @@ public:
 private:
     std::u16string m_written, m_word;
     size_t m_distance;
+    bool m_isPart = false; // what was written, of m_word
 };
