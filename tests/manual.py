@@ -232,9 +232,14 @@ def check_page(page, examples):
 made_for_the_sample = {"examples"} # and what is made out of them
 
 
+def expanded(word):
+    """With what the shell puts there for $(...)."""
+    return re.sub(r"\$\((.*?)\)", lambda inner: subprocess.run(inner[1], shell=True, text=True, capture_output=True).stdout.strip(), word)
+
+
 def check_command(command):
     """It runs, and its rows are those that somebody who asks so wants."""
-    words = shlex.split(command)
+    words = [expanded(word) for word in shlex.split(command)]
     options = {name: [value for word, value in itertools.pairwise(words) if word == name]
                for name in ("--db", "--select", "--arg", "-o", ">", "--import", "--group-by", "--total", "--filter")}
     made = options["-o"] + options[">"] + words[-1:] * (words[0] == "cp")
