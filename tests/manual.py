@@ -204,6 +204,8 @@ def check_links(page):
 def check_page(page, examples):
     text = page.read_text()
     check_links(page)
+    for first, second in re.findall(r"(?<=\n\n)(\|.*)\n(.*)", text):
+        check(f"{page.name} has tables that hang together", second.startswith("|---"), first)
     if page.name != "architecture.md" and page.parent.name != "functions":
         for line in "".join(code for _, code in blocks(text)).splitlines():
             check(f"{page.name} shows a line of code that readers see whole", len(line) <= WIDEST_CODE, line)
