@@ -157,10 +157,14 @@ private:
     // Users do not know the names of objects. Fields have the same names as on web pages and in files, and texts are
     // named by their text.
     std::u16string name() const {
+        return name([this] { return RFReadTable(m_instance); });
+    }
+    // Only figures outside the rows need the table, which takes long for many columns.
+    std::u16string name(const auto& table) const {
         if (!rfFormHabits(m_control.instance()).readersHearLabels())
             return (m_object.labelOriginal ? *m_object.labelOriginal : m_object).name;
         if (const auto* field = dynamic_cast<const RFDataGob*>(&m_object)) {
-            const std::u16string heading = isFigureOutsideRows() ? headingOfFigure(RFReadTable(m_instance)) : u"";
+            const std::u16string heading = isFigureOutsideRows() ? headingOfFigure(table()) : u"";
             return heading.empty() ? rfNameInTable(m_instance, *field, m_row) : heading;
         }
         if (m_object.kind == RFObjectKind::graph)
@@ -285,7 +289,7 @@ private:
     }
 
     // Of boxes and buttons those that are ticked. An empty item has a word, or the next one would be taken for it.
-    std::u16string wordInLine() const {
+    std::u16string wordInLine(const RFReadTable& table) const {
         const RFElementKind kind = rfElementKind(m_instance, m_element);
         if (kind == RFElementKind::checkBox || kind == RFElementKind::radioButton) {
             const CVAccessibleFacts facts = Describer(m_report, m_element).describe();
@@ -293,21 +297,20 @@ private:
         }
         const std::optional<std::u16string> shown = value();
         const std::u16string_view word = shown ? ShrTrim(*shown) : std::u16string_view();
-        return withHeading(!shown && m_object.kind == RFObjectKind::report ? rowsOfNested()
-                           : shown && word.empty()                         ? u"blank"
-                                                                           : std::u16string(word));
-    }
-
-    std::u16string withHeading(const std::u16string& word) const {
-        const bool isNamed = !word.empty() && rfFormHabits(m_control.instance()).readersHearLabels();
-        return isNamed ? std::u16string(ShrTrim(name() + u' ' + word)) : word;
+        const std::u16string told = !shown && m_object.kind == RFObjectKind::report ? rowsOfNested()
+                                    : shown && word.empty()                         ? u"blank"
+                                                                                    : std::u16string(word);
+        const bool isNamed = !told.empty() && rfFormHabits(m_control.instance()).readersHearLabels();
+        const auto known = [&]() -> const RFReadTable& { return table; };
+        return isNamed ? std::u16string(ShrTrim(name(known) + u' ' + told)) : told;
     }
 
     // The element itself is read with its name and value, of which an empty one would be silent.
     std::u16string restOfLine() const {
+        const RFReadTable table(m_instance);
         std::u16string words = blankWord();
         for (const RFElement& other : rfCellsOfLine(m_report, m_element))
-            if (const std::u16string word = other == m_element ? u"" : Describer(m_report, other).wordInLine();
+            if (const std::u16string word = other == m_element ? u"" : Describer(m_report, other).wordInLine(table);
                 !word.empty())
                 words += (words.empty() ? u"" : u", ") + word;
         return words;
