@@ -79,12 +79,14 @@ int RFNarrowLines::placeRow(Objects& objects, const Width& width, int number, Pl
         number += 1 + int(std::clamp<int64_t>(above, 0, kMostFreeLines));
         std::ranges::sort(line.objects, {}, [](const auto& each) { return each.second.left; });
         const bool isAlone = line.objects.size() == 1 && !isRule(line);
+        const bool needsWidth =
+            std::ranges::any_of(line.objects, [](const auto& each) { return each.first->kind == RFObjectKind::graph; });
         for (size_t at = 0; at < line.objects.size(); ++at) {
             const auto& [object, box] = line.objects[at];
             RFNarrowPlace& place =
                 places[object] = {int16_t(number), 1, RFNarrowPlace::kColumns + 1, object->kind == RFObjectKind::line};
             place.beginsLabel = i == 0 && m_instance.presentation == RFPresentation::label;
-            if (line.objects.size() > kMostBesideEachOther) {
+            if (needsWidth || line.objects.size() > kMostBesideEachOther) {
                 number += at + 1 < line.objects.size();
             } else if (!isAlone) { // what is left free goes to the one before it
                 const bool isLast = at + 1 == line.objects.size();

@@ -379,11 +379,13 @@ void RFHTMLAbsPositionRenderer::writeRulesForScreens() {
 
 // Whether each object of a row that is read is a label before its value.
 bool RFHTMLAbsPositionRenderer::hasPairs() {
-    bool isLabel = false;
-    for (const RFGob* object : orderOf(*m_instance.report->detail))
+    bool isLabel = false, isFound = false;
+    for (const RFGob* object : orderOf(*m_instance.report->detail)) {
         if (rfIsRead(*object) && (object->kind == RFObjectKind::text) != (isLabel = !isLabel))
             return false;
-    return !isLabel;
+        isFound |= isLabel;
+    }
+    return isFound && !isLabel;
 }
 
 // Begins the element around all bands. A word that is longer than its line is broken, as when the report is painted.
