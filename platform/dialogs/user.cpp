@@ -83,6 +83,11 @@ public:
 
     // To whoever has the keys, once the box is closed.
     void handOn() {
+        constexpr std::chrono::seconds kLongest(1); // until the desktop has given the keys back to some window
+        for (const auto begin = std::chrono::steady_clock::now(); !m_kept.empty() && !QApplication::focusWidget() &&
+                                                                  std::chrono::steady_clock::now() < begin + kLongest;
+             QThread::msleep(5))
+            QCoreApplication::processEvents();
         qApp->removeEventFilter(this);
         for (QKeyEvent* const key : std::exchange(m_kept, {}))
             if (const std::unique_ptr<QKeyEvent> kept(key); QWidget* const meant = QApplication::focusWidget())

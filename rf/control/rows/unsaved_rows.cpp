@@ -44,18 +44,24 @@ void RFUnsavedRows::note(RFInstance& instance, RFRefusedRow refused) {
     if (isBack)
         rfTakeBackDeletion(*instance.report, refused.id);
     const int index = isBack ? instance.columns->primary.FindRowById(refused.id) : rows.FindRowById(refused.id);
-    if (index < 0 || (refused.wasTold && m_refused.contains(refused.id)))
+    if (index < 0)
         return;
     const std::u16string text = what + u": " + inOneLine(refused.reason, refused.quotesServer);
     const int32_t id = refused.id, changes = (isBack ? instance.columns->primary : rows).row(index).changes;
+    if (const auto told = m_refused.find(id); refused.wasTold && told != m_refused.end()) {
+        told->second.changes = changes;
+        return;
+    }
     m_refused[id] = {std::move(refused), changes, text};
 }
 
 void RFUnsavedRows::hear(RFRowframeCtrl& control, const RFWindowSaved& answer) {
     RFInstance& instance = control.instance();
     std::erase_if(m_refused, [&](const auto& each) { // of deletions nothing is left to save
+        const auto isSame = [&](const RFRefusedRow& row) { return row.wasTold && row.id == each.first; };
         return each.second.row.buffer == RFBufferKind::deleted ||
-               !isRefused(instance, instance.columns->primary.FindRowById(each.first));
+               (!isRefused(instance, instance.columns->primary.FindRowById(each.first)) &&
+                std::ranges::none_of(answer.refused, isSame));
     });
     const int current = instance.columns->currentRow;
     m_told = instance.columns->primary.isRow(current) ? instance.columns->primary.row(current).id : 0;

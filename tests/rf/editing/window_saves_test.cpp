@@ -407,9 +407,11 @@ TEST_P(WindowSaves, LetPeopleTypeOnWhereTheyAsk) {
     fill(1, 3, u"mine");
     database.run(u"update t set b = 'theirs' where id = 1");
     save();
+    const std::u16string reason = titleOfWindow();
     form->inNextMessageBox([&] { form->type(u"later"); });
     save();
     form->wait();
+    EXPECT_EQ(titleOfWindow(), reason);
     EXPECT_EQ(form->item(1, 3), "mine");
     form->press("Tab");
     EXPECT_EQ(form->item(1, 3), "later");
