@@ -337,6 +337,23 @@ class Places(BrowserTest):
                 self.assertEqual(self.js("return [...document.querySelectorAll('td')].filter(each => each.textContent.trim() == '7')"
                                          ".map(each => getComputedStyle(each, '::before').content)"), ['"Size"', '"Size"'])
 
+    def test_a_table_of_a_select_reads_well_on_a_telephone(self):
+        """It has one title, whatever paper it is for, no hole below it, and a heading before each total of a group."""
+        chromium.execute_cdp_cmd("Emulation.setDeviceMetricsOverride", {"width": 390, "height": 844, "deviceScaleFactor": 2, "mobile": True})
+        self.addCleanup(chromium.execute_cdp_cmd, "Emulation.clearDeviceMetricsOverride", {})
+        subprocess.run([sys.executable, SOURCES / "examples/make_sales.py", FOLDER / "t.db"], check=True, stdout=subprocess.DEVNULL)
+        more = ", ".join(f"product || customer as p{n}" for n in range(12))
+        subprocess.run([LIBRARY.parent / "rowframe", "--db", FOLDER / "t.db", "--select", f"select customer, sold, quantity, amount, {more} from sales",
+                        "--group-by", "customer", "--title", "Sold", "-o", FOLDER / "t.html"], check=True, capture_output=True)
+        chromium.get((FOLDER / "t.html").as_uri())
+        titles, gap, totals = self.js("""const shown = [...document.querySelectorAll(".rfbands *")].filter(each => !each.children.length && each.getBoundingClientRect().height > 1);
+            const titles = shown.filter(each => each.textContent.trim() == "Sold" && each.closest("[role=heading]"));
+            const after = shown[shown.indexOf(titles[0]) + 1].getBoundingClientRect().top - titles[0].getBoundingClientRect().bottom;
+            const cells = [...document.querySelector("[data-total] [data-column]").parentElement.cells].filter(each => each.textContent.trim());
+            return [titles.length, after, cells.map(each => getComputedStyle(each, "::before").content)]""")
+        self.assertEqual((titles, totals), (1, ["none", '"Quantity"', '"Amount"']))
+        self.assertLess(gap, 60)
+
     def printed(self):
         (FOLDER / "p.pdf").write_bytes(base64.b64decode(chromium.execute_cdp_cmd("Page.printToPDF", {})["data"]))
         return FOLDER / "p.pdf"
