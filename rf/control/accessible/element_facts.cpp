@@ -106,12 +106,12 @@ public:
             branch(*node);
         if (auto* const graph = dynamic_cast<RFGraphGob*>(m_element.object))
             m_facts.description = graph->valuesInWords(m_instance, std::max(0, m_row));
-        else if (m_object.kind == RFObjectKind::report)
-            m_facts.description = rowsOfNested();
-        else if (m_isNested)
+        else if (m_isNested && m_object.kind != RFObjectKind::report)
             m_facts.description = blankWord();
         else if (m_facts.states.has(CVState::focused) && rfIsWholeLineCurrent(m_control))
             m_facts.description = rfIsReadAlone(m_control, m_element) ? blankWord() : restOfLine();
+        if (m_object.kind == RFObjectKind::report) // a composite begins with one
+            m_facts.description = rowsOfNested() + (m_facts.description.empty() ? u"" : u", ") + m_facts.description;
         ownWords();
         if (isEdited() && m_control.editor().lettersWait())
             m_facts.description += (m_facts.description.empty() ? u"" : u", ") + std::u16string(kWaitingLetters);

@@ -128,6 +128,16 @@ TEST_F(NestedRows, AreEnteredBehindTheirTable) {
     }
 }
 
+TEST_F(NestedRows, OfACompositeAreToldTogether) {
+    std::ofstream(folder / "people.srf") << ShrToUtf8(people());
+    open(uR"(release 25; rowframe(units=1 processing=5) detail(height=190) table(column=(type=char(1) name=a dbname="a")
+             unbound="yes") report(band=detail name=all dataobject="people" x="0" y="0" width="350" height="80")
+             report(band=detail name=again dataobject="people" x="0" y="90" width="350" height="80"))",
+         1, RF_SELECTS_CURRENT_ROW, RF_EX_FORM_HABITS);
+    EXPECT_EQ(form->root->focusChild()->text(QAccessible::Description).toStdString(),
+              "table with 3 rows, Again table with 3 rows");
+}
+
 TEST_F(NestedRows, GoAsDeepAsTheReports) {
     std::ofstream(folder / "people.srf") << ShrToUtf8(people());
     open(uR"(release 25; rowframe(units=1 processing=5) detail(height=190) table(column=(type=char(1) name=a dbname="a")
