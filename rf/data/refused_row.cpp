@@ -84,8 +84,11 @@ void rfInsistOnChanges(RFRowframe& report, const RFRefusedRow& refused) {
         else if (!table.columns[size_t(column)].isBlob() && rows.row(index).hasOriginal(column))
             rows.SetItemKeepOriginal(index, column, RFValue(rows.item(index, column)));
     }
-    if (refused.isGone)
-        rows.setOriginals(index, {});
+    if (!refused.isGone)
+        return;
+    rows.setOriginals(index, {});
+    table.rows().ledger.rowLeaves(rows.row(index)); // nobody is to take it for the one that was saved, and deleted
+    table.rows().restoreId(rows.row(index), table.rows().lastId() + 1);
 }
 
 int rfSettleRefusedRows(RFRowframe& report, bool keepsOwn) {

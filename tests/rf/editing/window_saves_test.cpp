@@ -400,6 +400,13 @@ TEST_P(WindowSaves, AskAboutARowThatSomebodyElseHasDeleted) {
     save();
     EXPECT_EQ(changed(), 0) << ShrToUtf8(titleOfWindow());
     EXPECT_EQ(database.query(u"select a, b from t order by a"), "one|mine\nthree|x\ntwo|x\n");
+    database.run(u"delete from t where a = 'one'"); // which has been entered here
+    fill(1, 3, u"mine again");
+    save();
+    form->inNextMessageBox([&] { form->press("Alt+K"); });
+    save();
+    EXPECT_EQ(changed(), 0) << ShrToUtf8(titleOfWindow());
+    EXPECT_EQ(database.query(u"select a, b from t order by a"), "one|mine again\nthree|x\ntwo|x\n");
 }
 
 // Who types on closes the question, and loses no letter.
