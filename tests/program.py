@@ -1087,7 +1087,8 @@ jobs.title[jobs.InsertRow(0)] = "shed\"""") +
                f"""sqlite3 n.db "update n set note = 'theirs' where id = 1; update n set km = 7 where id = 2; delete from n where id = 3" &&
     ! rowframe n.kvr --db n.db --update && rowframe n.kvr --db n.db --update --keep {whose} && sqlite3 n.db 'select * from n' | xargs""")
     prints("--keep mine enters a row anew that a colleague had saved and others have deleted", "^k.mine$",
-           """sqlite3 n.db "create table n (no text primary key, note text)" &&
+           """sqlite3 n.db "create table n (no text primary key, note text); create table rowframe_receipts
+    (row_name text primary key, version integer, saved_on text, receipt text); insert into rowframe_receipts values ('since', 1, '2020-01-01', '1')" &&
     rowframe --db n.db --select 'select * from n' -o n.kvr && """ + edits("n.kvr", "report.no[report.InsertRow(0)] = 'k'") +
            "cp n.kvr mine.kvr && " + edits("mine.kvr", "report.note[1] = 'mine'") +
            """rowframe n.kvr --db n.db --update && sqlite3 n.db 'delete from n' && ! rowframe mine.kvr --db n.db --update &&

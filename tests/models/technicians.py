@@ -225,6 +225,7 @@ class Book:
         if HAS_RECEIPTS:
             self.ask("create table rowframe_receipts (row_name char(32) not null primary key, version integer not null, "
                      "saved_on char(10) not null, receipt text not null)")
+            self.ask("insert into rowframe_receipts values ('since', 1, '2020-01-01', '1')")  # the table has been there for long
 
     def ask(self, statement, *values):
         cursor = self.database.cursor()
