@@ -18,6 +18,7 @@ struct ShrRegion {
     int currencyDigits = 2;
     int positiveCurrency = 0; // places of symbol, number and sign, see kPositiveCurrencyForms
     int negativeCurrency = 0;
+    bool countsPercents = false; // where people see 18%: there they also type 18 for it
 
     // Dates and times
     std::u16string shortDate = u"m/d/yyyy"; // with the whole year, so that what is shown can be read back

@@ -100,6 +100,15 @@ function RF_StripNumber(typed, digitsKept) {
     var numbers = RF_NumbersMeant(typed, digitsKept);
     return numbers.length == 1 ? numbers[0] : null;
 }
+// Who sees per cents types 18 for 18%. Below 1, "0.5" may be half a per cent, and half of all.
+function RF_PercentsMeant(typed, digitsKept) {
+    var share = RF_StripNumber(typed), size = Math.abs(share);
+    if (share == null || size == 0 || typed.includes("%"))
+        return [typed];
+    var isTooFine = digitsKept >= 0 && RF_Round(share / 100, digitsKept) != RF_Decimal(share / 100);
+    var ofAll = String(RF_Decimal(share * 100)).replace(".", RF_decimalChar) + "%";
+    return size >= 1 ? [typed + "%"] : isTooFine ? [typed] : [typed + "%", ofAll];
+}
 // A number with more digits than the script calculates with. It keeps them.
 var RF_ExactNumber = class extends Number {
     constructor(digits) { super(digits), this.digits = digits; }

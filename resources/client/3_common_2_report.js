@@ -186,6 +186,12 @@ Object.assign(HTRF_RowframeClass.prototype, {
         }
         if (!isText)
             plain = RF_PlainSigns(plain);
+        if (isNumeric && !isCode && !entry && !gob.bMasked && gob.patternOf(gob.editFormat, this.contextOf(row)).includes("%")) {
+            var meant = RF_PercentsMeant(plain, gob.scale);
+            if (meant.length > 1)
+                return {message: invalid + "\nIt may be " + meant.join(" or ") + "."};
+            plain = meant[0];
+        }
         var typingMask = !isCode && !entry && gob.bMasked && plain.trim() && plain.toLowerCase() != "null!" &&
             gob.patternOf(gob.typingMask || gob.editFormat, this.contextOf(row));
         var ownFormat = isNumeric && !isCode && !entry && (typingMask || (gob.editFormat && !column.test(plain) && gob.patternOf(gob.editFormat, this.contextOf(row))));

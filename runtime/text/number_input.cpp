@@ -10,6 +10,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 using namespace std::string_view_literals;
@@ -200,15 +201,12 @@ std::u16string shrWithPlainSigns(std::u16string_view typed) {
     return plain;
 }
 
-std::vector<std::u16string> shrNumbersMeant(std::u16string_view text, const ShrRegion& region,
-                                            std::span<const ShrNumberWay> ways, int digitsKept) {
-    const std::optional<Amount> amount = amountIn(text, region);
+static std::vector<std::u16string> numbersIn(const Amount& amount, const ShrRegion& region,
+                                             std::span<const ShrNumberWay> ways, int digitsKept) {
     std::vector<std::u16string> numbers;
-    if (!amount)
-        return numbers;
     const bool hasOwnWay = ways[0].point != u',' || std::ranges::count(ways, kBritishWay) == 0;
     for (const ShrNumberWay& way : ways) {
-        std::optional<std::u16string> number = readIn(way, *amount, region.farGroupDigits);
+        std::optional<std::u16string> number = readIn(way, amount, region.farGroupDigits);
         if (!number || std::ranges::count(numbers, *number) > 0)
             continue;
         numbers.push_back(std::move(*number));
@@ -216,7 +214,7 @@ std::vector<std::u16string> shrNumbersMeant(std::u16string_view text, const ShrR
             continue;
         // "2,000" pieces are a thousand times as many elsewhere, and nobody writes 2 like that.
         if (digitsKept == 0 && way.point == u',' && digitsBehindPoint(numbers[0]) == kDigitsOfThousands)
-            if (std::optional<std::u16string> other = readIn(kBritishWay, *amount, region.farGroupDigits))
+            if (std::optional<std::u16string> other = readIn(kBritishWay, amount, region.farGroupDigits))
                 numbers.push_back(std::move(*other));
         return numbers;
     }
@@ -224,6 +222,28 @@ std::vector<std::u16string> shrNumbersMeant(std::u16string_view text, const ShrR
     if (numbers.size() > 1 && digitsKept >= 0 && digitsKept < kDigitsOfThousands)
         std::erase_if(numbers, isTooFine);
     return numbers;
+}
+
+// Below 1, "0.5" may be half a per cent, and half of all.
+static std::vector<std::u16string> percentsIn(Amount amount, const ShrRegion& region,
+                                              std::span<const ShrNumberWay> ways, int digitsKept) {
+    const std::vector<std::u16string> shares = numbersIn(amount, region, ways, kShrAnyDigits);
+    amount.isPercent = true;
+    std::vector<std::u16string> percents = numbersIn(amount, region, ways, kShrAnyDigits);
+    const double size = shares.size() == 1 ? std::fabs(rfReadNumber(shares[0]).value_or(0)) : 0;
+    if (size == 0 || size >= 1)
+        return percents;
+    const bool isTooFine = digitsKept >= 0 && digitsBehindPoint(percents[0]) > digitsKept;
+    return isTooFine ? shares : std::vector{percents[0], shares[0]};
+}
+
+std::vector<std::u16string> shrNumbersMeant(std::u16string_view text, const ShrRegion& region,
+                                            std::span<const ShrNumberWay> ways, int digitsKept) {
+    const std::optional<Amount> amount = amountIn(text, region);
+    if (!amount)
+        return {};
+    return region.countsPercents && !amount->isPercent ? percentsIn(*amount, region, ways, digitsKept)
+                                                       : numbersIn(*amount, region, ways, digitsKept);
 }
 
 std::vector<std::u16string> shrNumbersMeant(std::u16string_view text, const ShrRegion& region, int digitsKept) {

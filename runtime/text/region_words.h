@@ -39,11 +39,11 @@ struct ShrCurrencyAtHome {
     std::u16string_view code, name;
 };
 inline constexpr ShrCurrencyAtHome kShrCurrenciesAtHome[] = {
-    {u"SEK", u"kr"}, {u"NOK", u"kr"},  {u"DKK", u"kr"},  {u"PLN", u"zł"},  {u"CZK", u"Kč"},
-    {u"HUF", u"Ft"}, {u"RON", u"lei"}, {u"BGN", u"лв"},  {u"RUB", u"руб"}, {u"UAH", u"грн"},
-    {u"TRY", u"TL"}, {u"BRL", u"R$"},  {u"DEM", u"DM"},  {u"USD", u"US$"}, {u"CHF", u"Fr"},
-    {u"INR", u"Rs"}, {u"SAR", u"SR"},  {u"CNY", u"元"},  {u"JPY", u"円"},  {u"KRW", u"원"},
-    {u"VND", u"đ"},  {u"VND", u"VNĐ"}, {u"RSD", u"дин"}, {u"RSD", u"din"}, {u"RSD", u"РСД"}};
+    {u"SEK", u"kr"},  {u"NOK", u"kr"},  {u"DKK", u"kr"},  {u"PLN", u"zł"},  {u"CZK", u"Kč"},  {u"HUF", u"Ft"},
+    {u"RON", u"lei"}, {u"BGN", u"лв"},  {u"RUB", u"руб"}, {u"UAH", u"грн"}, {u"TRY", u"TL"},  {u"BRL", u"R$"},
+    {u"DEM", u"DM"},  {u"USD", u"US$"}, {u"CHF", u"Fr"},  {u"INR", u"Rs"},  {u"SAR", u"SR"},  {u"CNY", u"元"},
+    {u"JPY", u"円"},  {u"KRW", u"원"},  {u"VND", u"đ"},   {u"VND", u"VNĐ"}, {u"THB", u"บาท"}, {u"RSD", u"дин"},
+    {u"RSD", u"din"}, {u"RSD", u"РСД"}};
 
 // A text of a date or a time with a sign for each of its words: "12 G 2026 14h05" for "12 juillet 2026 à 14 h 05".
 // Nothing when it has a word that belongs to neither.

@@ -355,3 +355,18 @@ click 100 30 # not where the last one was: the two would be a double click
 until_true "the first column is English again" has_layout 0
 xdotool key alt+F4
 end
+
+echo "Who writes Arabic does so in the next column, too"
+setxkbmap ara,us
+start "Qt host" "$bin/qt_host"
+sheen=39
+click 60 30
+sleep 1
+keys $sheen $tab
+said "report: س"
+: >"$work/said"
+sleep 1
+keys $sheen $tab
+said "report: س"
+xdotool key alt+F4
+end

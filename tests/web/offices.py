@@ -5,11 +5,12 @@ from selenium.common.exceptions import NoAlertPresentException
 
 from browser import *
 
-KINDS = {"pieces": ("long", "7"), "price": ("decimal(2)", "7"), "weight": ("number", "7"), "day": ("date", "1999-01-02"),
+KINDS = {"share": ("decimal(4)", "7"), "pieces": ("long", "7"), "price": ("decimal(2)", "7"), "weight": ("number", "7"), "day": ("date", "1999-01-02"),
          "clock": ("time", "01:02:03"), "moment": ("datetime", "1999-01-02 03:04:05")}
+SHARE = 'format="0.##%"'
 FORM = "release 25; rowframe(units=1 htmlrf=yes) detail(height=30) table(%s) %s data(%s)" % (
     " ".join(f'column=(type={type} update=yes name={name} dbname="{name}")' for name, (type, _) in KINDS.items()),
-    " ".join(f'column(band=detail id={id} tabsequence={id} x="{200 * id - 200}" y="0" width="190" height="24")' for id in range(1, 7)),
+    " ".join(f'column(band=detail id={id} tabsequence={id} x="{200 * id - 200}" y="0" width="190" height="24" {SHARE * (id == 1)})' for id in range(1, 8)),
     ", ".join(value for _, value in KINDS.values()))
 PLAIN = "var value = RF_PlainText(htmlrf.GetItem(1, arguments[0])); return value.replace(/:(\\d{6})$/, (all, part) => +part ? '.' + part : '')"
 
@@ -57,7 +58,7 @@ class Offices(BrowserTest):
             self.assertEqual(days, first)
 
     def test_long_numbers_keep_their_digits(self):
-        self.open(FORM.replace("decimal(2)", "decimal(0)").replace("data(7, 7,", "data(7, 9007199254740993,"))
+        self.open(FORM.replace("decimal(2)", "decimal(0)").replace("data(7, 7, 7,", "data(7, 7, 9007199254740993,"))
         self.field("price_0").click()
         self.assertEqual(self.value("price_0"), "9007199254740993")
         self.field("price_0").send_keys(Keys.END, Keys.BACKSPACE, "5", Keys.TAB)

@@ -15,18 +15,22 @@ bool forgetsLayouts() {
     return isOn;
 }
 
-int firstLayoutFor(bool isRightToLeft, int active, int count) {
+} // namespace
+
+int RFColumnLayouts::firstLayout(bool isRightToLeft, int active, int count) {
     if (!isRightToLeft && ShrProfileIsOn(u"Row Frame", u"useDefaultKeyboardLayout"))
         return kDefaultLayout;
-    if (cvKeyboardLayoutIsRightToLeft(active) == isRightToLeft)
+    if (!isRightToLeft)
+        return active == m_lent ? m_own : active;
+    if (cvKeyboardLayoutIsRightToLeft(active))
         return active;
     for (int layout = 0; layout < count; ++layout)
-        if (cvKeyboardLayoutIsRightToLeft(layout) == isRightToLeft)
-            return layout;
+        if (cvKeyboardLayoutIsRightToLeft(layout)) {
+            m_own = active;
+            return m_lent = layout;
+        }
     return kDefaultLayout;
 }
-
-} // namespace
 
 void RFColumnLayouts::enter(int column, bool isRightToLeft) {
     const int left = std::exchange(m_column, column);
@@ -41,7 +45,7 @@ void RFColumnLayouts::enter(int column, bool isRightToLeft) {
     const auto saved = m_keys.find(column);
     const Keys wanted = saved != m_keys.end()
                             ? saved->second
-                            : Keys{firstLayoutFor(isRightToLeft, active.layout, count), active.inputMethod};
+                            : Keys{firstLayout(isRightToLeft, active.layout, count), active.inputMethod};
     if (wanted.layout != active.layout && wanted.layout < count)
         cvActivateKeyboardLayout(wanted.layout);
     if (wanted.inputMethod != active.inputMethod && !wanted.inputMethod.empty())

@@ -81,8 +81,10 @@ std::optional<RFCriterion> RFQueryMode::read(std::u16string_view typed, int colu
     if ((isNull || rfIsText(definition.type)) && definition.object &&
         isChoice(m_instance, *definition.object, firstCriteriaRow(), typed))
         return isNull ? RFCriterion{.meansNull = true} : RFCriterion{.values = {std::u16string(typed)}};
-    std::optional<RFCriterion> criterion =
-        rfParseCriterion(typed, definition.type, m_instance.formats.region(), rfDigitsKept(definition));
+    const ShrRegion region = definition.object && rfIsNumeric(definition.type)
+                                 ? rfRegionOfEditor(m_instance, kFirstRow, *definition.object, true)
+                                 : m_instance.formats.region();
+    std::optional<RFCriterion> criterion = rfParseCriterion(typed, definition.type, region, rfDigitsKept(definition));
     if (criterion && definition.object && !isPattern(*criterion))
         for (std::u16string& value : criterion->values)
             value = withoutMask(m_instance, *definition.object, std::move(value));

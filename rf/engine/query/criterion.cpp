@@ -19,9 +19,12 @@ bool isReference(std::u16string_view text) {
 // As SQL takes it. Unlike a field, a criterion may also hold a number that SQL alone would read: "1.5" in Germany.
 std::optional<std::u16string> numberOf(std::u16string_view typed, const ShrRegion& region, int digitsKept) {
     const std::u16string text = shrWithPlainSigns(typed);
-    const std::vector<std::u16string> numbers = shrNumbersMeant(text, region, digitsKept);
-    if (numbers.empty())
-        return rfReadNumber(text) ? std::optional(text) : std::nullopt;
+    std::vector<std::u16string> numbers = shrNumbersMeant(text, region, digitsKept);
+    if (numbers.empty() && rfReadNumber(text)) {
+        ShrRegion sql = rfRegionOfSql();
+        sql.countsPercents = region.countsPercents;
+        numbers = shrNumbersMeant(text, sql, digitsKept);
+    }
     return numbers.size() == 1 ? std::optional(numbers[0]) : std::nullopt;
 }
 

@@ -48,6 +48,7 @@ public:
     bool missingValuesMayWait() const { return m_areOn; } // until somebody saves
     bool textsAreNotCut() const { return m_areOn; }       // while they are typed, but refused
     bool emptiedTextsAreNull() const { return m_areOn; }  // where the column may be null
+    bool percentsAreTyped() const { return m_areOn; }     // where they are seen: 18 is 18%
     bool valuesAreNotRounded() const { return m_areOn; }  // but refused
     bool wordsAreNoCodes() const { return m_areOn; }      // where a list shows words, no text means a code behind them
     bool wordsHaveAnyLetters() const { return m_areOn; }  // capitals or small ones, where a list takes its words alone

@@ -5,6 +5,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/query/criterion.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "tests/rf/editing/form.h"
@@ -15,11 +16,16 @@
 namespace {
 
 struct Kind {
-    const char *type, *before;
+    const char *type, *before, *object = "";
 };
 const std::map<std::string, Kind> kKinds = {
-    {"pieces", {"long", "7"}},       {"price", {"decimal(2)", "7"}},  {"weight", {"number", "7"}},
-    {"day", {"date", "1999-01-02"}}, {"clock", {"time", "01:02:03"}}, {"moment", {"datetime", "1999-01-02 03:04:05"}},
+    {"share", {"decimal(4)", "7", "format=\"0.##%\""}},
+    {"pieces", {"long", "7"}},
+    {"price", {"decimal(2)", "7"}},
+    {"weight", {"number", "7"}},
+    {"day", {"date", "1999-01-02"}},
+    {"clock", {"time", "01:02:03"}},
+    {"moment", {"datetime", "1999-01-02 03:04:05"}},
 };
 constexpr const char* kRefused = "-";
 
@@ -54,12 +60,16 @@ std::vector<Line> allLines() {
     return lines;
 }
 
+FormColumn columnOf(const Line& line) {
+    const Kind& kind = kKinds.at(line.kind);
+    return {"v", kind.type, kind.object};
+}
+
 // A form with one item, which keeps its value when a text is refused.
 struct Item : Form {
     explicit Item(const Line& line)
-        : Form(formOf({{"v", kKinds.at(line.kind).type}}, std::string("data(") + kKinds.at(line.kind).before + ",)",
-                      "processing=1"),
-               0, RF_EX_FORM_HABITS) {
+        : Form(formOf({columnOf(line)}, std::string("data(") + kKinds.at(line.kind).before + ",)", "processing=1"), 0,
+               RF_EX_FORM_HABITS) {
         instance->formats.setRegion(ShrRegion::named(ShrFromUtf8(line.region)));
     }
     std::string value(const Line& line) const {
@@ -102,7 +112,9 @@ std::string byFile(const Line& line) {
 std::string bySearch(const Line& line) {
     Item item(line);
     const RFColumnDef& column = item.instance->columns->columns[1];
-    const auto meant = rfParseCriterion(line.text, column.type, item.instance->formats.region(), rfDigitsKept(column));
+    const ShrRegion region = rfIsNumeric(column.type) ? rfRegionOfEditor(*item.instance, 0, *column.object, true)
+                                                      : item.instance->formats.region();
+    const auto meant = rfParseCriterion(line.text, column.type, region, rfDigitsKept(column));
     if (!meant || meant->values.size() != 1)
         return kRefused;
     const std::optional<RFValue> value =
@@ -113,13 +125,14 @@ std::string bySearch(const Line& line) {
 
 // Typed in one office, and opened in two others.
 std::string bySavedSearch(const Line& line) {
-    std::u16string definition = formOf({{"v", kKinds.at(line.kind).type}}, "");
+    std::u16string definition = formOf({columnOf(line)}, "");
     definition.insert(definition.find(u") column("), u" retrieve=\"select v from t\"");
     std::u16string saved;
     std::optional<std::string> first;
     for (const std::string& region : {line.region, std::string("en_US"), std::string("de_DE")}) {
         const HostedReport host(definition);
         host.instance->formats.setRegion(ShrRegion::named(ShrFromUtf8(region)));
+        host.instance->states.of<RFFormHabits>().turnOn(true);
         RFQueryMode& query = RFQueryMode::of(*host.instance);
         EXPECT_TRUE(query.Toggle());
         if (!first && !query.AcceptCriteriaText(line.text, 1, 0))
@@ -183,6 +196,7 @@ TEST(Offices, ARefusalTellsWhatATextMayMean) {
     for (const auto& [line, hint] : {std::pair(Line{"pt_PT", "weight", "", "", u"1.250"}, "It may be 1,250 or 1250."),
                                      {{"fr_CA", "day", "", "", u"12/7/26"}, "It may be 2026-07-12 or 2026-12-07."},
                                      {{"en_ZA", "day", "", "", u"05/04/26"}, "It may be 2026-04-05 or 2005-04-26."},
+                                     {{"de_DE", "share", "", "", u"0,5"}, "It may be 0,5% or 50%. Write it like 12%."},
                                      {{"ar_SA", "weight", "", "", u"x1"}, "Write it like 1234.5."}}) {
         Item item(line);
         item.type(line.text + u"\t");

@@ -110,12 +110,12 @@ RFProperty formatOfEditor(RFInstance& instance, const RFColumnGob& column, RFVal
 std::optional<RFValue> readWithoutDay(RFInstance& instance, int row, const RFColumnGob& column,
                                       std::u16string_view text) {
     const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
-    const std::optional<RFValue> value = rfParseForColumn(definition, text, instance.formats.region());
+    ShrRegion region = rfRegionOfEditor(instance, row, column);
+    const std::optional<RFValue> value = rfParseForColumn(definition, text, region);
     const bool mayHaveSign = !value && rfIsNumeric(definition.type);
     const RFProperty format = mayHaveSign ? formatOfEditor(instance, column, definition.type) : nullptr;
     if (!format)
         return value;
-    ShrRegion region = instance.formats.region();
     const RFValue one = RFValue::parse(u"1", definition.type).value_or(RFValue());
     region.currencySymbol = signIn(formatted(instance, row, format, one));
     return rfParseForColumn(definition, text, region);
@@ -168,6 +168,11 @@ std::u16string rfInstanceFormatItem(RFInstance& instance, int row, const RFValue
     const auto* edit = column.editAs<RFEditSettings>();
     if (edit && edit->format)
         return formatted(instance, row, edit->format, value);
+    if (rfFormHabits(instance).percentsAreTyped() && rfShowsPercents(instance, row, column)) {
+        std::u16string text;
+        instance.formats.format(kRFExactPercents, value, text);
+        return text;
+    }
     // The display format may leave out a part of the value, which must not get lost. Then all of it is edited, a date
     // with the year first, which is read alike in any order.
     if (const RFProperty shown = formatOfEditor(instance, column, value.type)) {
@@ -224,7 +229,19 @@ ShrRegion rfRegionOfEditor(RFInstance& instance, int row, const RFColumnGob& col
     const RFProperty format = own ? own : formatOfEditor(instance, column, type);
     if (format && hasDay(type))
         region.shortDate = keptPatternOf(instance, dayInFormat(instance, row, format, type));
+    region.countsPercents = rfFormHabits(instance).percentsAreTyped() && rfShowsPercents(instance, row, column);
     return region;
+}
+
+bool rfShowsPercents(RFInstance& instance, int row, const RFColumnGob& column) {
+    const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
+    const RFProperty own = rfFormatOfCriteria(column), format = own ? own : column.format;
+    if (!format || !rfIsNumeric(definition.type) || rfDigitsKept(definition) == 0)
+        return false;
+    const RFRowPass pass(*instance.columns); // the format may call the host
+    const RFValue whole = RFValue::parse(u"1", definition.type).value_or(RFValue());
+    const std::u16string shown = shrWithPlainSigns(formatted(instance, row, format, whole));
+    return shown.starts_with(u"100") && shown.ends_with(u'%');
 }
 
 int rfDigitsKept(const RFColumnDef& column) {

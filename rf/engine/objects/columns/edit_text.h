@@ -19,6 +19,8 @@ std::u16string rfInstanceValueDataText(RFInstance&, const RFValueView& value);
 std::u16string rfInstanceDateTimeText(RFInstance&, const RFValueView& value, bool forEditing);
 // A value in the format for editing that the column has in a row, else in that of its type.
 std::u16string rfInstanceFormatItem(RFInstance&, int row, const RFValueView& value, const RFColumnGob& column);
+// In which per cents are edited: none of their digits gets lost.
+inline constexpr std::u16string_view kRFExactPercents = u"0.##############################%";
 // The item of a column in a row counted from 0, as an editor shows it.
 std::u16string rfInstanceGetEditText(RFInstance&, int row, const RFColumnGob& column);
 // The mask that guides the typing, with the item of a row counted from 0. Null for a column without one.
@@ -26,9 +28,11 @@ std::unique_ptr<ShrEditMask> rfMaskOfItem(RFInstance&, int row, const RFColumnGo
 // The format in which people type criteria for the column; null: as the region writes them.
 RFProperty rfFormatOfCriteria(const RFColumnGob& column);
 // How the texts that people type into a column are read: as the report's region writes them, but a date whose format
-// for editing puts day, month and year in another order is typed in that one. So is a criterion for a column with a
-// mask; what is typed into the mask itself has been read already.
+// for editing puts day, month and year in another order is typed in that one, and 18 is 18% where people see per cents.
+// So is a criterion for a column with a mask; what is typed into the mask itself has been read already.
 ShrRegion rfRegionOfEditor(RFInstance&, int row, const RFColumnGob& column, bool isCriterion = false);
+// Whether people see the column's numbers in per cents, and count in them, as in a spreadsheet.
+bool rfShowsPercents(RFInstance&, int row, const RFColumnGob& column);
 // How many digits the column keeps behind the point of a number; below 0 where that is not known.
 int rfDigitsKept(const RFColumnDef& column);
 // A text as the column's value, with a day in the region's order.

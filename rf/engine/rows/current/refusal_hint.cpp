@@ -15,13 +15,14 @@
 
 namespace {
 
-RFValue exampleFor(const RFColumnDef& column) {
+RFValue exampleFor(const RFColumnDef& column, bool isPercent) {
     const RFDateTime day = RFDateTime::date(2026, 12, 31), time = RFDateTime::time(13, 45, 0);
     if (column.type == RFValueType::time)
         return RFValueView::ofDateTime(time, column.type);
     if (rfIsDateTime(column.type))
         return RFValueView::ofDateTime(column.type == RFValueType::date ? day : day.withTimeOf(time), column.type);
-    return RFValue::parse(rfDigitsKept(column) == 0 ? u"12" : u"1234.5", column.type).value_or(RFValue());
+    const std::u16string_view number = isPercent ? u"0.12" : rfDigitsKept(column) == 0 ? u"12" : u"1234.5";
+    return RFValue::parse(number, column.type).value_or(RFValue());
 }
 
 // Whether a month has no such day, as in "31.6.2026": with the 28th the text is a date.
@@ -49,8 +50,11 @@ std::u16string doubtOf(const ShrRegion& region, const RFColumnDef& column, std::
     std::vector<std::u16string> meanings;
     if (rfIsNumeric(column.type)) {
         meanings = shrNumbersMeant(text, region, rfDigitsKept(column));
-        for (std::u16string& number : meanings)
+        for (std::u16string& number : meanings) {
+            if (region.countsPercents)
+                number = (RFDecimal::fromText(number) * RFDecimal::fromInteger(100)).toText() + u'%';
             std::ranges::replace(number, u'.', shrTypedPoint(region));
+        }
     } else if (column.type != RFValueType::time) {
         for (const RFDateTime& moment : shrMomentsMeant(text, ShrDateTimeKind::dateTime, region))
             meanings.push_back(rfFormatIsoDate(moment));
@@ -61,11 +65,13 @@ std::u16string doubtOf(const ShrRegion& region, const RFColumnDef& column, std::
 
 std::u16string faultOf(RFInstance& instance, int row, const RFColumnGob& column, std::u16string_view typed) {
     const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
-    if (std::u16string doubt = doubtOf(instance.formats.region(), definition, typed); !doubt.empty())
+    const ShrRegion region =
+        rfIsNumeric(definition.type) ? rfRegionOfEditor(instance, row, column) : instance.formats.region();
+    if (std::u16string doubt = doubtOf(region, definition, typed); !doubt.empty())
         return doubt;
     if (rfIsDateTime(definition.type))
         return isMissingInItsMonth(instance, row, column, typed) ? u"There is no such day. " : u"";
-    const auto number = ShrParseValue(typed, RFValueType::decimal, instance.formats.region());
+    const auto number = ShrParseValue(typed, RFValueType::decimal, region);
     if (!number || number->isNull())
         return {};
     const int digits = rfDigitsKept(definition);
@@ -100,7 +106,8 @@ std::u16string rfRefusalHint(RFInstance& instance, int row, const RFColumnGob& c
     if (!words.empty() && rfWordForCode(instance, column, row, words.front().value))
         return u"\nWrite it like " + words.front().display +
                (words.size() > 1 ? u" or " + words.back().display : std::u16string()) + u'.';
-    const RFValue example = exampleFor(definition);
+    const bool isPercent = rfIsNumeric(definition.type) && rfRegionOfEditor(instance, row, column).countsPercents;
+    const RFValue example = exampleFor(definition, isPercent);
     const auto mask = rfMaskOfItem(instance, row, column);
     if (mask)
         mask->setValue(example);

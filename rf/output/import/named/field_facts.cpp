@@ -149,8 +149,11 @@ void RFFieldFacts::look(Values& seen, const RFNamedValue& value, const RFFileFie
                                                           return ShrIsAlphabetic(c) || shrIsCurrencySign(c);
                                                       }));
         seen.hasBareAmounts = seen.hasBareAmounts || (isNumber && rfIsBareAmount(text));
-        if (isNumber && !seen.hasLargeNumbers && text.find(u'%') == text.npos)
-            seen.hasLargeNumbers = sizeOf(number.withPoint ? *number.withPoint : *number.withComma) > 1;
+        if (isNumber && !(seen.hasLargeNumbers && seen.hasShares) && text.find(u'%') == text.npos) {
+            const double size = sizeOf(number.withPoint ? *number.withPoint : *number.withComma);
+            seen.hasLargeNumbers |= size > 1;
+            seen.hasShares |= size > 0 && size < 1;
+        }
     } else if (isText && rfIsDateTime(target.type)) {
         if (const ShrDateReadings day = orders.read(text, target.type != RFValueType::datetime);
             !day.orders().empty()) {

@@ -43,6 +43,7 @@ public:
 
     struct Values : RFFileWays {
         bool hasLargeNumbers = false;            // above 1 without a sign for per cents
+        bool hasShares = false;                  // the same between 0 and 1
         bool hasTaken = false, hasGiven = false; // where it tells debit or credit
         // Something in it is no number, or begins with a zero as codes do; or no date; or neither debit nor credit.
         bool hasWords = false;

@@ -1,6 +1,7 @@
 #include "rf/output/import/named/field_values.h"
 
 #include "include/rowframe/files.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/name_mapping.h"
 #include "runtime/text/characters.h"
@@ -46,6 +47,7 @@ constexpr RFGuess kSideOfSome = {true, u", with the sign of those that have no s
 constexpr RFGuess kCurrencyOfSome = {true, u" like those without a currency. If they are in the same one: "};
 constexpr RFGuess kZerosLost = {false, u": a column of texts, such as VARCHAR, keeps its zeros"};
 constexpr RFGuess kPercent = {false, u", and not "};                                                           // 19%
+constexpr RFGuess kPercentShown = {true, u", for its column shows per cents, and not "};                       // 19
 constexpr RFGuess kShortened = {true, u"a long number that a spreadsheet has shortened: save all its digits"}; // 4E+12
 constexpr RFGuess kNumberOfNobody = {true, u", and not ",
                                      u". A region decides, as in LC_ALL=en_US.UTF-8 or LC_ALL=de_DE.UTF-8"};
@@ -372,6 +374,8 @@ bool RFFieldValues::mayBe(RFValueType type, std::u16string_view text) const {
 RFFieldValues::Reading RFFieldValues::readNumber(std::u16string_view text) {
     Reading reading = readAmount(text);
     const size_t sign = text.find(u'%');
+    if (sign == text.npos && reading.obstacle.empty() && countsPercents())
+        return readPercent(reading.plain);
     if (sign == text.npos || reading.plain == text || !reading.obstacle.empty())
         return reading;
     std::u16string number(text);
@@ -381,6 +385,24 @@ RFFieldValues::Reading RFFieldValues::readNumber(std::u16string_view text) {
         return {{}, u"it may be " + reading.plain + u" or " + number + u", as others of its column have no %"};
     guess(kPercent, text, reading.plain, number);
     return reading;
+}
+
+// Nobody writes shares of all as 18. With "0.18" in the same column, 1.5 is 150%.
+bool RFFieldValues::countsPercents() const {
+    constexpr int kFirstRow = 0;
+    const RFFieldFacts::Values& seen = m_facts.of(m_field);
+    RFInstance& instance = m_report.instance;
+    const RFColumnGob* object = instance.columns->columns[size_t(m_column)].object;
+    return seen.hasLargeNumbers && !seen.hasShares && object && rfShowsPercents(instance, kFirstRow, *object);
+}
+
+RFFieldValues::Reading RFFieldValues::readPercent(const std::u16string& plain) {
+    std::optional<std::u16string> share = ShrNumberTextStrip(plain + u'%', m_region);
+    if (!share)
+        return {plain};
+    std::ranges::replace(*share, u'.', m_region.decimalPoint);
+    guess(kPercentShown, plain, *share, plain);
+    return {*share};
 }
 
 // The file tells which sign stands before the fraction, or else the user's region does. A number that fits neither

@@ -46,6 +46,8 @@ private:
     Reading readDate(std::u16string_view text);
     Reading readAmount(std::u16string_view text);
     Reading readNumber(std::u16string_view text);
+    bool countsPercents() const;
+    Reading readPercent(const std::u16string& plain);
     Reading readWithUnit(std::u16string_view text);
     std::u16string otherUnit(const std::u16string& unit); // that stands above it, if any
     void askForSide(const RFImportTarget& target, std::u16string_view text, const std::u16string& number);

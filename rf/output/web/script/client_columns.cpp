@@ -6,6 +6,7 @@
 #include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
@@ -129,6 +130,9 @@ RFClientScript::Formats RFClientScript::formatsOf(RFMarkup& out, const RFDataGob
         if (const auto* edit = column->editAs<RFEditSettings>(); edit && !m_args.suppressEditEditFormat)
             if (!m_args.hasResourceCallback || !rfIsNumeric(type))
                 formats.edit = formatOf(out, object, edit->format, u"editformat");
+        constexpr int kFirstRow = 0;
+        if (formats.edit == kNull && rfIsNumeric(type) && rfShowsPercents(m_instance, kFirstRow, *column))
+            formats.edit = rfScriptString(kRFExactPercents);
         if (const auto* mask = column->editAs<RFEditMaskSettings>(); mask && mask->mask) {
             formats.edit = formatOf(out, object, mask->mask, u"editformat");
             if (!column->edit.has(RFEditOption::useFormat) || isGeneral(formats.display))
