@@ -74,18 +74,31 @@ bool mayTakeAllRows(In in) {
     return mayTakeRows(in, [](int) { return true; });
 }
 
-// Asks the user, because a retrieve would lose the unsaved changes.
-bool mayReplaceRows(In in) {
+int changeCount(In in) {
+    return in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT);
+}
+
+int changesAtRisk(In in) {
     rfFinishSaving(in.report);
     in.instance.stopIfEnded();
-    const bool isUpdatable = in.instance.columns->owner().canUpdate();
-    const int changes = isUpdatable ? in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT) : 0;
+    return in.instance.columns->owner().canUpdate() ? changeCount(in) : 0;
+}
+
+// Asks the user, because a retrieve would lose the unsaved changes.
+bool mayReplaceRows(In in) {
+    const int changes = changesAtRisk(in);
     if (changes == 0 || !rfMayAskUser(in.instance))
         return true;
     const std::u16string& title = in.instance.messageTitle;
     const std::u16string_view text = changes == 1 ? u"%d changed row is not saved." : u"%d changed rows are not saved.";
-    return in.alive(cvAskBefore(u"Retrieve &Without Them", title.empty() ? rfLoadMessage(RFMessage::errorTitle) : title,
-                                rfFormatMessage(text, {changes})));
+    const bool canSave = rfFormHabits(in.instance).keysPressSave() && in.control.buttonFor(RFButtonAction::update);
+    const int answer = in.alive(cvAskBefore(canSave ? u"&Save Them First\nRetrieve &Without Them" : u"Retrieve &Without Them",
+                                            title.empty() ? rfLoadMessage(RFMessage::errorTitle) : title,
+                                            rfFormatMessage(text, {changes})));
+    if (!canSave || answer != 1)
+        return answer != 0;
+    in.alive(in.control.pressButtonFor(RFButtonAction::update));
+    return changesAtRisk(in) == 0; // else the save has said why
 }
 
 // The criteria that the rows fit.
@@ -286,10 +299,6 @@ int insertRow(In in) {
         in.instance.states.of<RFUserChanges>().noteNewRow(id);
     in.control.scrolling().Navigate(RFNavigation::rowStart, row);
     return takeBackUnreachedRow(in, id) ? 0 : row;
-}
-
-int changeCount(In in) {
-    return in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT);
 }
 
 // Whose changes stay where somebody else was faster. True when the user takes theirs.

@@ -228,6 +228,26 @@ TEST(Buttons, ARetrieveTakesNothingAwayThatIsNotSaved) {
     EXPECT_EQ(form.edited(), "1");
 }
 
+TEST(Buttons, ARetrieveOffersToSaveFirst) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"CREATE TABLE t (id INTEGER PRIMARY KEY, n INTEGER CHECK (n < 10)); INSERT INTO t VALUES (1, 1)");
+    const auto transaction = database.connect();
+    std::u16string definition = formOf({{"id", "long", "", "key=yes"}, {"n", "long"}},
+                                       button("load", 2, "header", 0) + button("save", 13, "header", 60));
+    definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT id, n FROM t" update="t")");
+    Form form(definition, 0, RF_EX_FORM_HABITS);
+    rfSetTrans(form.window, transaction.get());
+    form.instance->report->Retrieve();
+    form.type(u"\t7");
+    form.inNextMessageBox([&] { form.press("Alt+S"); });
+    form.press("Alt+L");
+    EXPECT_EQ(database.query(u"SELECT n FROM t"), "7\n");
+    form.type(u"12");
+    form.inNextMessageBox([&] { form.press("Alt+S"); });
+    form.press("Alt+L"); // what is refused stays
+    EXPECT_EQ(form.item(1, 2), "12");
+}
+
 // In a window with the habits of forms.
 TEST(Buttons, WhatIsSavedIsNoLongerTakenBackByKeys) {
     for (const char* mask : {"", "editmask.mask=\"##0\""}) {
