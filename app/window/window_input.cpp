@@ -94,7 +94,9 @@ void showAs(RFWindow window, Medium medium) {
         modify(window, change);
 }
 
+// What is only meant for paper is not seen in the window meanwhile.
 OwnSize::OwnSize(RFWindow window) : m_window(window), m_before(answerTo(window, "rowframe.zoom")) {
+    rfSendMessage(m_window, RF_WM_SETREDRAW, 0, 0);
     zoomTo(m_window, windowInput().zoom);
     showAs(m_window, Medium::paper);
 }
@@ -102,6 +104,7 @@ OwnSize::OwnSize(RFWindow window) : m_window(window), m_before(answerTo(window, 
 OwnSize::~OwnSize() {
     showAs(m_window, Medium::window);
     zoomTo(m_window, m_before);
+    rfSendMessage(m_window, RF_WM_SETREDRAW, 1, 0);
 }
 
 static void orTell(RFWindow window, const std::function<void()>& save) {
