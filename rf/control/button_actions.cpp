@@ -92,9 +92,9 @@ bool mayReplaceRows(In in) {
     const std::u16string& title = in.instance.messageTitle;
     const std::u16string_view text = changes == 1 ? u"%d changed row is not saved." : u"%d changed rows are not saved.";
     const bool canSave = rfFormHabits(in.instance).keysPressSave() && in.control.buttonFor(RFButtonAction::update);
-    const int answer = in.alive(cvAskBefore(canSave ? u"&Save Them First\nRetrieve &Without Them" : u"Retrieve &Without Them",
-                                            title.empty() ? rfLoadMessage(RFMessage::errorTitle) : title,
-                                            rfFormatMessage(text, {changes})));
+    const int answer = in.alive(
+        cvAskBefore(canSave ? u"&Save Them First\nRetrieve &Without Them" : u"Retrieve &Without Them",
+                    title.empty() ? rfLoadMessage(RFMessage::errorTitle) : title, rfFormatMessage(text, {changes})));
     if (!canSave || answer != 1)
         return answer != 0;
     in.alive(in.control.pressButtonFor(RFButtonAction::update));

@@ -109,22 +109,22 @@ bool hasTooManyDigits(std::u16string_view number) {
 }
 
 // With these attributes, spreadsheets recognise dates and numbers in any format. A text that looks like one, such as
-// 007 or 1-2, is marked as text.
+// 007 or 1-2, is marked as text. 1033 is the language of the value and of a format; a number has the spreadsheet's own.
 std::u16string attributesOf(const RFValueView& value, std::u16string_view text) {
-    constexpr std::u16string_view kAnyFormat = u"", kTextFormat = u"@";
     const auto with = [](std::u16string_view count, std::u16string_view format) {
-        return u" sdval=\"" + std::u16string(count) + u"\" sdnum=\"1033;1033;" + std::u16string(format) + u'"';
+        return u" sdval=\"" + std::u16string(count) + u"\" sdnum=\"1033;" + std::u16string(format) + u'"';
     };
     if (text.empty() || value.isNull())
         return {};
     if (rfIsNumeric(value.type) && !hasTooManyDigits(value.asText()))
-        return with(value.asText(), kAnyFormat);
+        return with(value.asText(), u"");
     if (rfIsDateTime(value.type))
-        return with(inAscii(countOfDays(value.dateTime)), value.type == RFValueType::date   ? u"YYYY-MM-DD"
-                                                          : value.type == RFValueType::time ? u"HH:MM:SS"
-                                                                                            : u"YYYY-MM-DD HH:MM:SS");
+        return with(inAscii(countOfDays(value.dateTime)), value.type == RFValueType::date ? u"1033;YYYY-MM-DD"
+                                                          : value.type == RFValueType::time
+                                                              ? u"1033;HH:MM:SS"
+                                                              : u"1033;YYYY-MM-DD HH:MM:SS");
     const bool mayBeNumber = text.find_first_of(u"0123456789") != text.npos;
-    return mayBeNumber ? u" sdnum=\"1033;1033;" + std::u16string(kTextFormat) + u'"' : std::u16string();
+    return mayBeNumber ? u" sdnum=\"1033;1033;@\"" : u"";
 }
 
 ShownCell cellOf(RFInstance& instance, const RFGob& field, int row) {

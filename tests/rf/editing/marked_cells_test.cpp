@@ -191,6 +191,16 @@ TEST(MarkedCells, AreThoseThatAreSeen) {
 }
 
 // As a spreadsheet leaves it on the clipboard. It counts days, whatever it shows of them.
+// A spreadsheet writes 12.25 as its user does, unless the cell names a language of its own.
+TEST(MarkedCells, ACopiedNumberHasNoLanguage) {
+    Form form(formOf({{"price", "decimal(2)"}, {"day", "date"}}, "data(12.25, 2026-01-31,)", "processing=1"), 0,
+              RF_EX_FORM_HABITS);
+    form.press("Shift+Down, Shift+Right, Ctrl+C");
+    EXPECT_THAT(ShrToUtf8(cvClipboardHtml()),
+                testing::AllOf(testing::HasSubstr("sdval=\"12.25\" sdnum=\"1033;\">12.25"),
+                               testing::HasSubstr("sdnum=\"1033;1033;YYYY-MM-DD\"")));
+}
+
 constexpr const char16_t* kSheet = uR"(<!DOCTYPE html>
 <html><head><title></title><style type="text/css"> td { font-size:x-small } </style></head>
 <body>
