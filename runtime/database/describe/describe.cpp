@@ -64,6 +64,7 @@ struct Seen {
     void addNumber(double number, bool isInteger) {
         (isInteger ? hasIntegers : hasFractions) = true;
         total += std::abs(number);
+        areFlags = areFlags && (number == 0 || number == 1);
         const auto isWhole = [](double scaled) { return std::abs(scaled - std::round(scaled)) < 1e-6; };
         for (; decimals < kMostDecimals && !isWhole(number * scale); scale *= 10)
             ++decimals;
@@ -73,6 +74,7 @@ struct Seen {
 
     bool hasTexts = false, hasBytes = false, hasIntegers = false, hasFractions = false;
     bool areDates = true, haveDates = true, haveTimes = true, areMidnights = true; // of all texts
+    bool areFlags = true;                                                          // all numbers
     std::vector<std::u16string> longest;
     double total = 0, scale = 1;
     int decimals = 0; // that say something; the scale is 10 to their power
@@ -359,7 +361,7 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
         column.hasEmptyText = column.isText() && told.hasEmptyText;
         column.isComputed = told.isComputed;
         column.isNamed = told.isComputed && (!told.table.empty() || isNamedBy(item, told.name));
-        column.isFlag = told.isFlag && column.isNumeric();
+        column.isFlag = told.isFlag && column.isNumeric() && seen.areFlags; // MariaDB keeps small numbers alike
         // Without a declared type the number 5 is not found by the text "5".
         column.isLeftOutOfWhere = !told.isComparable || (!told.exactType && column.isText() && seen.hasNumbers());
         if (!told.table.empty())

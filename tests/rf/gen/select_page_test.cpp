@@ -983,13 +983,12 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
         textOf(show(u"select person, month, avg(price / 4.0) as mean from job group by person, month", {u"crosstab"})
                    .compiled());
     EXPECT_THAT(means, HasSubstr("\nMean|Month\nPerson|–|9|10\nAnn||6.25|2.50\nBob|25.00||\n"));
-    for (const auto& [columns, what, rows] : cases)
-        if (!isMariaDb() || columns.find(u"done") == columns.npos) { // it has no booleans
-            const std::string text = textOf(show(u"select " + columns + u" from job", {u"crosstab"}).compiled());
-            const size_t foot = text.rfind('\n', text.size() - 2) + 1; // with the day of this test
-            EXPECT_EQ(text.substr(0, foot), "\n" + what + "\n" + rows + "\n");
-            EXPECT_TRUE(text.substr(foot).ends_with("|Page 1 of 1\n")) << text;
-        }
+    for (const auto& [columns, what, rows] : cases) {
+        const std::string text = textOf(show(u"select " + columns + u" from job", {u"crosstab"}).compiled());
+        const size_t foot = text.rfind('\n', text.size() - 2) + 1; // with the day of this test
+        EXPECT_EQ(text.substr(0, foot), "\n" + what + "\n" + rows + "\n");
+        EXPECT_TRUE(text.substr(foot).ends_with("|Page 1 of 1\n")) << text;
+    }
     Generated turned = show(u"select person, month, quantity from job", {u"crosstab"});
     EXPECT_EQ(rfInstanceModify(turned.compiled(), u"rowframe.crosstab.rows='month'"), std::nullopt);
     EXPECT_EQ(turned.compiled().columns->primary.rowCount(), 3); // those of its one retrieve
@@ -1007,8 +1006,6 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
 }
 
 TEST_P(SelectPage, BooleansAreSelectedAsAllOthersAreAndTakeOnlyAnswers) {
-    if (isMariaDb())
-        GTEST_SKIP() << "it has no booleans";
     database.run(u"create table job (id integer primary key, done boolean, hours integer)");
     EXPECT_EQ(show(u"select id, done, hours from job", {u"grid"})
                   .answer("done.edit.autoselect hours.edit.autoselect done.edit.validatecode"),

@@ -7,6 +7,7 @@ namespace ShrDatabases {
 
 constexpr Row kMariaDbTypes[] = {
     whole(u"tinyint"),
+    whole(u"bool"),
     whole(u"smallint"),
     whole(u"mediumint"),
     whole(u"int"),
@@ -162,7 +163,8 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
             u"information_schema.table_privileges where privilege_type = 'TRIGGER' and grantee = me and table_schema = "
             u"coalesce(nullif({'schema'}, ''), database()) and table_name = {'table'}))",
         .columnsQuery =
-            u"select column_name, if(data_type = 'bit' and numeric_precision > 1, 'bit field', data_type), "
+            u"select column_name, if(data_type = 'bit' and numeric_precision > 1, 'bit field', "
+            u"if(column_type = 'tinyint(1)', 'bool', data_type)), "
             u"if(data_type like '%text', null, character_maximum_length), coalesce(numeric_scale, datetime_precision, "
             u"if(data_type = 'date', 0, null)), if(is_generated = 'ALWAYS', 1, 0), "
             u"case when data_type like '%char' or data_type like '%text' then is_nullable = 'NO' when data_type in "
