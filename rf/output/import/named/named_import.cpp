@@ -380,7 +380,15 @@ private:
                    !m_facts.of(target.field).hasBareNumbers; // else this one is wrong
         };
         if (const auto code = std::ranges::find_if(m_targets, isCode); code != m_targets.end()) {
-            m_strangers.push_back(m_rows.names[code->field]);
+            constexpr size_t kLongestKnown = 12; // "C-1001", and not "b7f3a9d2-0c41"
+            const std::u16string& name = m_rows.names[code->field];
+            const std::u16string_view text = m_rows.trimmed(code->field);
+            if (text.size() < kLongestKnown)
+                m_doubts.add(name + u" has codes such as \"" + std::u16string(text) + u"\", and the key " +
+                             rfStoredName(columnOf(code->column)) +
+                             u" takes numbers alone. If nobody knows the rows by them: " +
+                             selectAs(code->column, std::u16string(kRFNewNumbers)));
+            m_strangers.push_back(name);
             m_targets.erase(code);
         }
     }

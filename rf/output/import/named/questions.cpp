@@ -174,8 +174,8 @@ bool RFFileQuestions::tellsRows(const Field& field) const {
     return !isDay(field) && !codes.empty() && codes.size() == m_amounts.rows();
 }
 
-// "Customer No" at the beginning of a list for the table of customers, with a number of its own in each line: others
-// may know the customer by it, unless the row keeps another one.
+// "Customer No" or "Nr." at the beginning of a list, with a number of its own in each line: others may know the row by
+// it, unless it keeps another one.
 const RFFileQuestions::Field* RFFileQuestions::numbersOfRows() const {
     const std::vector<std::u16string> rows = rfSingularsOf(ShrSqlSplitName(m_report.table->updateTable).back().text);
     if (std::ranges::any_of(m_fields.texts, [this](const Field& field) { return tellsRows(field); }))
@@ -185,7 +185,13 @@ const RFFileQuestions::Field* RFFileQuestions::numbersOfRows() const {
         const auto isCalledSo = [&](const std::u16string& row) {
             return !row.empty() && name.starts_with(rfPlainName(row));
         };
-        if (m_fields.leftOut[i].number != 0 || !m_leftOut[i].isNumber() || std::ranges::none_of(rows, isCalledSo))
+        // "No" may only count the lines from 1, seconds are a moment, and a "Customer ID" is that of somebody else.
+        constexpr int64_t kLongest = 1'000'000'000 * RFFileAmounts::kOne;
+        const int64_t first = m_amounts.rows() == 0 ? 0 : m_amounts.at(0, m_fields.numbers.size() + i);
+        const bool mayBeKnown = first > RFFileAmounts::kOne && first < kLongest &&
+                                m_fields.leftOut[i].name.find_first_of(u" _") == std::u16string::npos;
+        if (m_fields.leftOut[i].number != 0 || !m_leftOut[i].isNumber() ||
+            (!mayBeKnown && std::ranges::none_of(rows, isCalledSo)))
             continue;
         std::set<int64_t> numbers;
         for (size_t row = 0; row < m_amounts.rows(); ++row)

@@ -11,13 +11,15 @@
 //     day as "Day -saved"                       rows that the database has already are left out
 //     day as "Day +saved"                       they are saved once more
 //     day as "Day -saved -changed"              the same where somebody has changed them since
-//     born as "Born -future"                    12.03.38 is a day of 1938, and with a plus one of 2038
+//     born as "Born -future"                    12.03.38 is a day of 1938, and with a plus one of 2038; so is 24.12.
+//                                               one of last year in January
 //     at as "Date +Time"                        the time of day has a field of its own
-//     at as "at -UTC"                           1780568430000 is a time of the clocks here, and with a plus of
-//     Greenwich amount as "Paid in -Paid out"             the amounts have two fields amount as "Amount +Kind=IN
-//     -Kind=OUT"     beside OUT they went out, and another word is refused amount as "Amount +CR" what has CR behind it
-//     came in, and what has nothing went out amount as "Amount +Kind=CR -Kind="        the same in another field amount
-//     as "Amount +"                      they are right as they stand
+//     at as "at -UTC"                           1780568430000 is told by the clocks here, and with a plus in UTC
+//     amount as "Paid in -Paid out"             the amounts have two fields
+//     amount as "Amount +Kind=IN -Kind=OUT"     beside OUT they went out, and another word is refused
+//     amount as "Amount +CR"                    what has CR behind it came in, and what has nothing went out
+//     amount as "Amount +Kind=CR -Kind="        the same in another field
+//     amount as "Amount +"                      they are right as they stand
 #pragma once
 
 #include <algorithm>
