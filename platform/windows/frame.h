@@ -52,6 +52,7 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
+    void clickBehind(const QMouseEvent& press);
     template <typename Call>
     void tell(Call call) {
         const CVOwnerCall calling;

@@ -8,6 +8,7 @@
 #include <QWheelEvent>
 #include <QWindow>
 
+#include <memory>
 #include <utility>
 
 bool CVFrame::holdsFocus() const {
@@ -103,7 +104,25 @@ void CVFrame::watchTopWindow() {
         m_topWindow->installEventFilter(this);
 }
 
+// Not every desktop lets clicks through a window of glass.
+void CVFrame::clickBehind(const QMouseEvent& press) {
+    hide();
+    if (QWidget* const behind = QApplication::widgetAt(press.globalPosition().toPoint()))
+        QMetaObject::invokeMethod(
+            behind,
+            [behind, click = std::shared_ptr<QMouseEvent>(press.clone())] {
+                QMouseEvent meant(click->type(), behind->mapFromGlobal(click->globalPosition()),
+                                  click->globalPosition(), click->button(), click->buttons(), click->modifiers());
+                QCoreApplication::sendEvent(behind, &meant);
+            },
+            Qt::QueuedConnection);
+}
+
 bool CVFrame::event(QEvent* event) {
+    if (event->type() == QEvent::MouseButtonPress && windowFlags().testFlag(Qt::WindowTransparentForInput)) {
+        clickBehind(*static_cast<QMouseEvent*>(event));
+        return true;
+    }
     if (std::optional<CVMouseEvent> mouse = cvMouseEvent(*event, m_picture.topLeft())) {
         mouse->pressure = m_penPressure;
         mouse->isEraserEnd = m_penPressure && m_isEraserEnd;

@@ -426,6 +426,23 @@ TEST_P(WindowSaves, LetPeopleTypeOnWhereTheyAsk) {
     EXPECT_EQ(stored(), "1|one|later\n2|two|x\n3|three|x\n");
 }
 
+// Whoever clicks on a row means that, though a note lies over it.
+TEST_P(WindowSaves, LetClicksThroughTheirNotes) {
+    fill(1, 3, u"mine");
+    database.run(u"update t set b = 'theirs' where id = 1");
+    save();
+    ASSERT_TRUE(QTest::qWaitFor(hasNote));
+    QWidget *note = nullptr, *window = nullptr;
+    for (QWidget* const shown : QApplication::topLevelWidgets())
+        if (shown->isVisible())
+            (shown->windowType() == Qt::ToolTip ? note : window) = shown;
+    const CVPoint place = cell(3, 3);
+    QTest::mouseClick(note, Qt::LeftButton, {}, note->mapFromGlobal(window->mapToGlobal(QPoint(place.x, place.y))));
+    form->wait();
+    form->type(u"here\t");
+    EXPECT_EQ(form->item(1, 3) + " " + form->item(3, 3), "mine here");
+}
+
 // People know fields, and no constraints.
 TEST_P(WindowSaves, SayInPlainWordsWhatTheDatabaseRefuses) {
     database.run(u"create table sold (id integer primary key, price integer, price_id varchar(20) not null unique, "
