@@ -32,8 +32,9 @@ ImportedRows importRows(Report& report, const std::string& file, bool hasHeading
         return {report.answerTo("rowframe.import.doubts"), report.answerTo("rowframe.import.sums"),
                 asksIfKnown ? report.answerTo("rowframe.import.earlier") : ""};
     readFile(file); // tells why, when it cannot even be read
-    const std::string hint = result == RF_IMPORT_BAD_NAMES
+    const std::string reason = toUtf8(rfGetFailure());
+    const std::string hint = result == RF_IMPORT_BAD_NAMES && reason.find("no name") != std::string::npos
                                  ? ". Where a file has no names, --no-headings lets its values go by position"
                                  : "";
-    throw std::runtime_error(toUtf8(rfGetFailure()) + hint);
+    throw std::runtime_error(reason + hint);
 }

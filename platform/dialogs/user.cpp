@@ -84,8 +84,8 @@ public:
     // To whoever has the keys, once the box is closed.
     void handOn() {
         constexpr std::chrono::seconds kLongest(1); // until the desktop has given the keys back to some window
-        for (const auto begin = std::chrono::steady_clock::now(); !m_kept.empty() && !QApplication::focusWidget() &&
-                                                                  std::chrono::steady_clock::now() < begin + kLongest;
+        for (const auto begin = std::chrono::steady_clock::now();
+             !m_kept.empty() && !QApplication::focusWidget() && std::chrono::steady_clock::now() < begin + kLongest;
              QThread::msleep(5))
             QCoreApplication::processEvents();
         qApp->removeEventFilter(this);

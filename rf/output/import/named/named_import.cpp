@@ -375,7 +375,7 @@ private:
     void leaveOutCodes() {
         const auto isCode = [this](const Target& target) {
             const std::u16string_view code = m_rows.trimmed(target.field);
-            return columnOf(target.column).flags.has(RFColumnFlag::identity) &&
+            return m_targets.size() > 1 && columnOf(target.column).flags.has(RFColumnFlag::identity) &&
                    !rfIsNamedBySelect(columnOf(target.column)) && std::ranges::any_of(code, ShrIsAlphabetic) &&
                    !m_facts.of(target.field).hasBareNumbers; // else this one is wrong
         };
