@@ -123,6 +123,32 @@ void rowsOut(benchmark::State& state) {
 }
 BENCHMARK(rowsOut)->Iterations(3);
 
+// As users write it, beside what comes with the server.
+template <TestDatabaseKind Kind>
+void asCsv(benchmark::State& state) {
+    TestDatabase sales(Kind);
+    sales.run(u"create table sales (id integer primary key, customer integer, name varchar(40), amount double "
+              u"precision, price numeric(12,2), day date); insert into sales select i, i % 5000, concat('Customer "
+              u"number ', i % 5000), i * 0.37, i % 10000 + 0.25, '2026-01-31' from " +
+              std::u16string(Kind == TestDatabaseKind::mariaDb ? u"(select seq as i from seq_1_to_1000000) n"
+                                                               : u"generate_series(1, 1000000) as n(i)"));
+    const CVTempFile file(u".csv");
+    const std::vector<std::string> tool = Kind == TestDatabaseKind::mariaDb
+                                              ? std::vector<std::string>{"-B", "-e", kSelect}
+                                              : std::vector<std::string>{"--csv", "-c", kSelect};
+    const auto [best, bestOfTool] = bestOf(
+        state, &Used::seconds,
+        [&] {
+            return ours(sales, {"--select", kSelect, "-o", file.path()});
+        },
+        [&] { return client(Kind, tool); });
+    state.counters["cpu_ms"] = best.seconds * 1e3;
+    state.counters["cpu_to_client"] = best.seconds / bestOfTool.seconds;
+    state.counters["MB"] = best.megabytes;
+}
+BENCHMARK(asCsv<TestDatabaseKind::postgres>)->Name("asCsv/PostgreSQL")->Iterations(3);
+BENCHMARK(asCsv<TestDatabaseKind::mariaDb>)->Name("asCsv/MariaDB")->Iterations(3);
+
 void linesIn(benchmark::State& state) {
     database();
     const CVTempFile lines(u".csv");

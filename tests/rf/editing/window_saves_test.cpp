@@ -95,6 +95,41 @@ TEST_P(WindowSaves, KeepNobodyFromTyping) {
     EXPECT_TRUE(form->messages.empty());
 }
 
+// Among many rows only those that a save has changed are measured again.
+TEST(WindowOfManyRows, ARowGrowsWithWhatTheDatabaseMakesOfIt) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"create table t (id integer primary key, a varchar(200)); insert into t with recursive c(i) as "
+                 u"(select 1 union all select i + 1 from c where i < 6000) select i, 'x' from c");
+    const auto transaction = database.connect();
+    ASSERT_TRUE(ShrDbExecuteImmediate(
+        *transaction, u"create trigger longer after update on t when new.a = 'y' begin update t set a = 'one two three "
+                      u"four five six seven eight nine ten eleven twelve' where id = new.id; end"));
+    ASSERT_TRUE(ShrDbCommit(*transaction));
+    std::u16string definition =
+        formOf({{"id", "long", "tabsequence=0", "key=yes"}, {"a", "char(200)", "height.autosize=yes"}},
+               button("save", 13, "header", 180));
+    definition.insert(definition.find(u"detail(height=20") + 16, u" height.autosize=yes");
+    definition.insert(definition.find(u") column(band"),
+                      uR"(retrieve="select id, a from t order by id" update="t" updatewhere=1)");
+    Form form(definition, 0, RF_EX_FORM_HABITS);
+    rfSetEventFlags(form.window, ~0u, ~uint32_t(RF_WANTS_SQL_PREVIEW), nullptr);
+    form.instance->report->table->connection.login = database.login();
+    ASSERT_EQ(form.instance->report->Retrieve(), 6000);
+    const auto heightOf = [&](int row) {
+        QApplication::processEvents();
+        return form.instance->columns->primary.layout(row).height;
+    };
+    const int before = heightOf(0);
+    form.click(cell(1, 2));
+    form.press("Ctrl+A");
+    form.type(u"y");
+    form.press("Alt+S");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !rfIsSavingBehind(*form.instance->report); }, 20000));
+    EXPECT_GT(heightOf(0), 2 * before);
+    EXPECT_EQ(heightOf(1), before);
+    EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
+}
+
 TEST_P(WindowSaves, LeaveAmountsThatFollowWhatIsTyped) {
     database.run(u"create table sold (id integer primary key, n integer); insert into sold values (1, 2)");
     std::u16string definition = formOf(

@@ -1,6 +1,7 @@
 // The changes of a report as one block of bytes: what columns it has, then the marked rows of each buffer. Behind them
 // stands what older releases pass over.
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/rowframe.h"
 #include "rf/engine/rows/changes/received_rows.h"
@@ -100,6 +101,22 @@ RFChangeMessage readMessage(const std::vector<RFValueType>& types, const std::ve
     return message;
 }
 
+// All other rows are as high as they were: to measure millions of them again takes seconds.
+void tellOfAnswered(RFInstance& instance, const std::vector<int>& answered) {
+    constexpr RFRowsEvent kOneItem{RFRowsChange::itemChanged, 0, 1};
+    std::vector<std::pair<RFInstance*, RFStaleLayout>> steady;
+    for (const RFColumnTable* shown : instance.columns->rows().reports())
+        if (shown->instance.layout->keepsOtherHeights(kOneItem))
+            steady.emplace_back(&shown->instance, shown->instance.isLayoutStale);
+    rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged}); // which no host hears
+    for (const auto& [shown, before] : steady) {
+        shown->isLayoutStale = before;
+        shown->isLayoutStale.addRowsAlone();
+        for (const int row : answered)
+            shown->layout->rowsChanged({RFRowsChange::itemChanged, row, 1});
+    }
+}
+
 } // namespace
 
 bool rfTakeChanges(RFRowframe& report, RFChangeMessage message) {
@@ -128,11 +145,15 @@ void rfTakeAnswer(RFRowframe& report, std::span<const std::byte> changes) {
     const int rowsBefore = table.primary.rowCount();
     rfTableTakeChanges(table, answer);
     const RFRowLedger& ledger = table.rows().ledger;
+    std::vector<int> answered;
+    int next = 0; // the answer names the rows in the order in which they were sent
     for (const RFChangeMessage::Change& change : answer.changes) {
         const int index =
-            change.record.notes.origin ? table.primary.FindRowById(change.record.notes.origin->number) : -1;
+            change.record.notes.origin ? table.primary.FindRowById(change.record.notes.origin->number, next) : -1;
         if (index < 0)
             continue;
+        next = index + 1;
+        answered.push_back(index);
         // Whoever has taken a change back meanwhile has what is saved.
         RFRow& row = table.primary.row(index);
         bool isChanged = row.isNew() || ledger.isRefused(row) || !ledger.account(row.id).unanswered.empty();
@@ -141,8 +162,10 @@ void rfTakeAnswer(RFRowframe& report, std::span<const std::byte> changes) {
         if (!isChanged)
             row.flags.set(RFRowFlag::modified, false);
     }
-    rfInstanceRowsChanged(
-        report.instance, {table.primary.rowCount() == rowsBefore ? RFRowsChange::itemChanged : RFRowsChange::replaced});
+    if (table.primary.rowCount() == rowsBefore)
+        tellOfAnswered(report.instance, answered);
+    else
+        rfInstanceRowsChanged(report.instance, {RFRowsChange::replaced});
 }
 
 void rfBeginSending(RFRowframe& report) {

@@ -17,11 +17,19 @@
 #include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <unordered_map>
 
 namespace {
 
-uint64_t digestOf(std::u16string_view text) {
-    return std::stoull(cvKeyedHash("", ShrToUtf8(text)).substr(0, 16), nullptr, 16);
+// One row after the other asks for the same few texts.
+uint64_t digestOf(const std::u16string& text) {
+    constexpr size_t kMost = 1000;
+    static thread_local std::unordered_map<std::u16string, uint64_t> known;
+    if (const auto found = known.find(text); found != known.end())
+        return found->second;
+    if (known.size() == kMost)
+        known.clear();
+    return known[text] = std::stoull(cvKeyedHash("", ShrToUtf8(text)).substr(0, 16), nullptr, 16);
 }
 
 uint64_t markOf(const RFRowName& row) {
@@ -37,7 +45,8 @@ uint64_t markOf(const std::u16string& place, const RFRowName& row, uint64_t copy
 
 // A file without changes tells nothing of its rows, and whoever opens it gives them other names.
 uint64_t markOfDeleted(const std::u16string& place, int64_t key) {
-    return rfNameOfItem(digestOf(u"deleted " + ShrIntegerText(key) + u' ' + place), 0);
+    constexpr uint64_t kFarApart = 0x9E3779B97F4A7C15; // the marks of neighbours
+    return rfNameOfItem(digestOf(u"deleted " + place) + uint64_t(key) * kFarApart, 0);
 }
 
 uint64_t markOfMade(const std::u16string& place, const RFRowName& row, int column) {
@@ -82,11 +91,7 @@ uint64_t rfNewCopyName() {
 }
 
 uint64_t rfCopyDigest(uint64_t name) {
-    const auto digested = [name] { return std::pair(name, digestOf(ShrIntegerText(int64_t(name)))); };
-    static thread_local auto last = digested(); // one row after the other asks for the same copy
-    if (last.first != name)
-        last = digested();
-    return last.second;
+    return digestOf(ShrIntegerText(int64_t(name)));
 }
 
 uint64_t rfNameOfVersion(int32_t version) {
