@@ -35,6 +35,8 @@ constexpr RFGuess kMonth = {true, u", and may be a month with its year: write wh
 constexpr RFGuess kMonthOnly = {false, u": a month stands for its first day"};                    // Jan 2026
 constexpr RFGuess kYearLeftOut = {false, u": days without a year are those of this year"};
 constexpr RFGuess kCentury = {false, u": years of two digits are those from 1950 to 2049"};
+constexpr RFGuess kYearOfOthers = { // 67 for 2567
+    true, u", but years are also counted otherwise here. Write whole ones, or LC_ALL=en_GB.UTF-8 where this is right"};
 constexpr RFGuess kYearOpen = {true, u", and may be "};                      // 12.03.38, or 24.12. in January
 constexpr RFGuess kClocksOpen = {true, u" here, and may be "};               // 1780568430000
 constexpr RFGuess kOrder = {false, u", as your region writes it, and not "}; // 03/02/2026
@@ -338,7 +340,7 @@ RFDateTime RFFieldValues::inCentury(std::u16string_view text, RFDateTime day) {
     const bool isAhead = RFDateTime::compareDates(day, today) > 0, isSaid = m_said && m_said->isPast;
     if (!isAhead ||
         (!isSaid && day.year() <= today.year() + kNear && m_facts.of(m_field).firstYear > today.year() - kLongAgo)) {
-        guess(kCentury, text, rfDateTimeText(day.dateOnly()));
+        guess(shrWordsOf(m_region).otherYear == 0 ? kCentury : kYearOfOthers, text, rfDateTimeText(day.dateOnly()));
         return day;
     }
     return aheadOrPast(text, day, kCenturyLong);
