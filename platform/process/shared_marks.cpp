@@ -1,6 +1,9 @@
 #include "platform/process/shared_marks.h"
 
+#include "platform/keyed_hash.h"
+
 #include <cstdlib>
+#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <string>
@@ -14,7 +17,8 @@ namespace {
 // four marks, and one more for each column that the database has filled in.
 constexpr int kGroupBits = 14;
 constexpr size_t kGroups = size_t(1) << kGroupBits, kOfGroup = 32, kPlaces = kGroups * kOfGroup;
-constexpr size_t kSize = (2 * kPlaces + kGroups) * sizeof(uint64_t); // eight megabytes
+constexpr size_t kKeyWords = 4;
+constexpr size_t kSize = (2 * kPlaces + kGroups + kKeyWords) * sizeof(uint64_t); // eight megabytes
 constexpr int kProcessBitCount = 16;
 constexpr uint64_t kProcessBits = (1 << kProcessBitCount) - 1;
 
@@ -75,6 +79,19 @@ CVSharedMarks::CVSharedMarks() {
     m_marks = static_cast<Mark*>(start);
     m_numbers = m_marks ? m_marks + kPlaces : nullptr;
     m_counts = m_marks ? m_numbers + kPlaces : nullptr;
+    m_key = keyFrom(m_marks ? m_counts + kGroups : nullptr);
+}
+
+// Whoever comes first writes each word of it; all others take that.
+std::string CVSharedMarks::keyFrom(Mark* words) {
+    std::string key = cvRandomKey();
+    for (size_t at = 0; words && at < kKeyWords; at++) {
+        uint64_t own = 0, before = 0;
+        std::memcpy(&own, key.data() + at * sizeof own, sizeof own);
+        if (!words[at].compare_exchange_strong(before, own))
+            std::memcpy(key.data() + at * sizeof own, &before, sizeof own);
+    }
+    return key;
 }
 
 std::optional<size_t> CVSharedMarks::placeOf(uint64_t what) const {

@@ -6,6 +6,7 @@
 #include <atomic>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <utility>
 
 class CVSharedMarks {
@@ -16,6 +17,8 @@ public:
     bool isSetByAnother(uint64_t what, uint64_t process) const;
     // Nothing when nobody has done it; 0 for a number that is too large.
     std::optional<int64_t> numberOf(uint64_t what) const;
+    // A secret that they share, also after a restart.
+    const std::string& key() const { return m_key; }
 
     // For tests: while it lives, nobody here has done anything, as on another machine.
     class Elsewhere {
@@ -32,6 +35,7 @@ private:
     using Mark = std::atomic<uint64_t>;
 
     CVSharedMarks();
+    static std::string keyFrom(Mark* words);
     std::optional<size_t> placeOf(uint64_t what) const;
     size_t nextPlace(size_t group);
     bool isRecent(size_t place) const;
@@ -40,4 +44,5 @@ private:
     Mark* m_marks = nullptr;
     Mark* m_numbers = nullptr; // behind them
     Mark* m_counts = nullptr;  // behind those: how many marks each group has had
+    std::string m_key;         // its words come last
 };

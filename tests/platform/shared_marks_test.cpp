@@ -1,6 +1,23 @@
 #include "platform/process/shared_marks.h"
 
+#include <fstream>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+
+// It comes first: the other process has to find the key by itself. Its file may be from an earlier run.
+TEST(SharedMarks, HaveOneKeyForAllProcesses) {
+    const std::string folder = testing::TempDir(), file = folder + "/key-of-another";
+    setenv("XDG_STATE_HOME", folder.c_str(), 1);
+    const pid_t other = fork();
+    if (other == 0) {
+        std::ofstream(file) << CVSharedMarks::ofUser().key() << std::flush;
+        _exit(0);
+    }
+    ASSERT_EQ(waitpid(other, nullptr, 0), other);
+    const std::string key = CVSharedMarks::ofUser().key();
+    EXPECT_EQ(key, std::string(std::istreambuf_iterator(std::ifstream(file).rdbuf()), {}));
+    EXPECT_EQ(key.size(), 32);
+}
 
 // A server's workers and the programs of its user may save thousands of rows at once.
 TEST(SharedMarks, MakeNoWayForManyOthers) {

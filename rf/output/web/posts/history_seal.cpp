@@ -1,6 +1,7 @@
 #include "rf/output/web/posts/history_seal.h"
 
 #include "platform/keyed_hash.h"
+#include "platform/process/shared_marks.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
@@ -15,9 +16,8 @@
 namespace {
 
 std::string key() {
-    static const std::string ofProcess = cvRandomKey();
     const std::u16string shared = ShrProfileGetString(u"DataStore Behavior", u"HTMLContextKey");
-    return shared.empty() ? ofProcess : ShrToUtf8(shared);
+    return shared.empty() ? CVSharedMarks::ofUser().key() : ShrToUtf8(shared);
 }
 
 bool changesRow(const RFActionChange& change) {
