@@ -67,6 +67,7 @@ body { height: 100dvh; display: flex; flex-direction: column }
 body:has(.away) { height: auto; align-items: start; gap: 16px; max-width: 640px; margin: 12vh auto; padding: 0 16px; font-family: sans-serif }
 body:has(.away) :is(.page, main) { display: contents } .away { order: 1 }
 h1 { margin: 24px 16px 8px; font: bold 28px/1.2 sans-serif } body:has(.away) h1 { margin: 0 }
+.heard { position: absolute; clip-path: inset(50%%) } /* the chart shows it, too */
 @media (max-width: 600px) { h1 { margin: 16px 10px 8px } .foot { padding: 10px } .save { width: 100%% } }
 .foot:not([hidden]) ~ [role=status] { bottom: 76px !important }
 @media print { main > h1, [role=alert], .foot, .asked { display: none } html, body { display: block; height: auto } .page { overflow: visible } }
@@ -233,7 +234,7 @@ class Tab:
         self.told = message = self.message
         self.message, self.is_new = "", False
         report = self.report.Describe("rowframe.data.html")
-        page = ("" if " ROLE=heading" in report else HEADING) + questions(self.address) + report
+        page = ("" if " ROLE=heading" in report else HEADING_OF_ROWS) + questions(self.address) + report
         self.length = len(page)
         self.pictures = {urllib.parse.unquote(html.unescape(name)) for name in re.findall('<IMG SRC="([^"]{1,%d})"' % LONGEST_NAME, page)}
         return FRAME % (html.escape(message), TITLE, page, html.escape(message))
@@ -339,6 +340,8 @@ try:
     name = first.Describe("rowframe.print.documentname")
     TITLE = html.escape(name if name != "?" else pathlib.Path(definition).stem)
     HEADING = "<h1>%s</h1>" % (TITLE[:1].upper() + TITLE[1:].replace("_", " "))
+    has_chart_of_name = any(first.Describe(each + ".title") == name for each in first.Describe("rowframe.objects").split("\t"))
+    HEADING_OF_ROWS = HEADING.replace("<h1", "<h1 class=heard") if has_chart_of_name else HEADING
     asked = first.Describe("rowframe.table.arguments")
     ASKED = [line.split("\t") for line in asked.split("\n")] if "\t" in asked else []  # names and types
     rf.rfFree(first)

@@ -1049,6 +1049,10 @@ class Application(unittest.TestCase):
         town, number, item, amount, total = map(place, ("28195 Bremen", "Invoice 2026-101", "Desk lamp", "159.60", "£ 831.12"))
         self.assertLess(town["y"] + town["height"], number["y"])
         self.assertLess(abs(item["y"] - amount["y"]), 3)
+        heading, price = place("Amount"), place("39.90")
+        self.assertAlmostEqual(heading["x"] + heading["width"], amount["x"] + amount["width"], delta=5)
+        self.assertLess(heading["y"] + heading["height"], amount["y"] + 1)
+        self.assertGreater(amount["x"] - price["x"] - price["width"], 5)
         self.assertAlmostEqual(amount["x"] + amount["width"], total["x"] + total["width"], delta=5)
         self.assertEqual(chromium.execute_script("return document.documentElement.scrollWidth"), 390)
 

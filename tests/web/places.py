@@ -256,7 +256,7 @@ class Places(BrowserTest):
             graph(band=summary name=chart graphtype="7" category="land" values="sum(n for graph)" x="20" y="10" width="300" height="200")
             data("A", {quoted(r"{" + chr(92) + "rtf1 plain {" + chr(92) + "b <bold>}}")}, 1, "B", "two", 2)""")
         self.assertEqual(self.boxes(selector="img"), [[20, 70, 300, 200]])
-        self.assertEqual(self.js("return document.images[0].naturalWidth"), 300)
+        self.assertEqual(self.js("return document.images[0].naturalWidth"), 600)  # sharp on any screen
         self.assertEqual(chromium.find_element(By.XPATH, "//*[text()='<bold>']").value_of_css_property("font-weight"), "700")
 
     def test_a_host_may_keep_the_picture_of_a_graph_report(self):

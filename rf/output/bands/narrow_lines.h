@@ -10,7 +10,7 @@
 #include <vector>
 
 struct RFNarrowPlace {
-    static constexpr int kColumns = 24; // of equal width, across the report
+    static constexpr int kColumns = 48; // of equal width, across the report
 
     int16_t line = 0, first = 0, end = 0; // from 1; 0 for an object that stands where the flow of the page puts it
     bool isRule = false;                  // a line

@@ -193,7 +193,8 @@ void RFHTMLRenderer::writeCalculated(const RFComputeGob& field, RFWebItem& item)
     form.close();
 }
 
-void RFHTMLRenderer::writeImage(const RFGob& object, std::u16string_view source, const RFWebStyle& style, RFTag tag) {
+void RFHTMLRenderer::writeImage(const RFGob& object, std::u16string_view source, const RFWebStyle& style, RFTag tag,
+                                std::u16string_view sourceForPhones) {
     // Without a style sheet only the attributes give a picture its size.
     const bool hasSize = args.browser.isNetscape() || !args.isLevel4;
     const bool hasSpan = args.browser.isNetscape() && m_placesObjects;
@@ -210,7 +211,12 @@ void RFHTMLRenderer::writeImage(const RFGob& object, std::u16string_view source,
     tag.attributes = (m_marks << tag.attributes).view();
     tag.style = hasSpan ? nullptr : &style;
     const auto size = [&](int32_t length) { return hasSize && length != kUnset ? m_items.toPixels(length) : kUnset; };
+    if (!sourceForPhones.empty())
+        m_out << u"<PICTURE><SOURCE MEDIA=\"(max-width:" << kWidestPhone << u"px)\" SRCSET=\"" << sourceForPhones
+              << u"\">";
     m_writer->WriteImage(source, tag, size(style.width), size(style.height));
+    if (!sourceForPhones.empty())
+        m_out << u"</PICTURE>";
     if (hasSpan)
         m_out << u"</SPAN>";
 }
@@ -236,7 +242,7 @@ void RFHTMLRenderer::WriteGraph(const RFAddedGob& graph, RFWebItem& item) {
     constexpr CVSize kPhone = {360, 400};
     const CVSize size{m_items.toPixels(item.style.width), m_items.toPixels(item.style.height)};
     // The style gives it its size; a host knows one picture for each object.
-    const bool isSharp = m_placesObjects && args.isPrinted() && !rfHostKeepsPictures(m_instance);
+    const bool isSharp = m_placesObjects && !rfHostKeepsPictures(m_instance);
     const auto painted = [&](CVSize size) {
         return rfPaintForWeb(m_instance, const_cast<RFAddedGob&>(graph), size, m_row, isSharp ? 2 : 1);
     };
@@ -244,13 +250,10 @@ void RFHTMLRenderer::WriteGraph(const RFAddedGob& graph, RFWebItem& item) {
     if (!address && args.file)
         args.file->fail();
     const bool hasOneForPhones = address && isSharp && size.width > kWidestPhone;
-    if (hasOneForPhones) // where the letters of the large one could not be read
-        m_out << u"<PICTURE><SOURCE MEDIA=\"(max-width:" << kWidestPhone << u"px)\" SRCSET=\""
-              << painted(kPhone).value_or(u"") << u"\">";
     writeImage(graph, address.value_or(u""), item.style,
-               {.attributes = args.cvNetButtonRendering ? events(graph, item.row, u"ImgEvents") : u""});
-    if (hasOneForPhones)
-        m_out << u"</PICTURE>";
+               {.attributes = args.cvNetButtonRendering ? events(graph, item.row, u"ImgEvents") : u""},
+               // where the letters of the large one could not be read
+               hasOneForPhones ? painted(kPhone).value_or(u"") : u"");
 }
 
 void RFHTMLRenderer::writePostBackLink(const RFButtonGob& button, const RFWebItem& item, std::u16string_view action) {

@@ -83,7 +83,8 @@ private:
     void writeWords(const RFGob&, const RFWebItem&, bool isOneLine);
     void writeCalculated(const RFComputeGob&, RFWebItem&) override;
     void WritePicture(const RFGob&, RFWebItem&) override;
-    void writeImage(const RFGob&, std::u16string_view source, const RFWebStyle&, RFTag);
+    void writeImage(const RFGob&, std::u16string_view source, const RFWebStyle&, RFTag,
+                    std::u16string_view sourceForPhones = {});
     void WriteGraph(const RFAddedGob&, RFWebItem&) override;
     void WriteButton(const RFButtonGob&, RFWebItem&) override;
     void writePostBackLink(const RFButtonGob&, const RFWebItem&, std::u16string_view action);

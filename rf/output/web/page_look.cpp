@@ -66,7 +66,9 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     constexpr int kEdges = 32, kUsualPhone = 480;
     const std::u16string owner(page.owner),
         band = rfJoined(u":is(", owner, u">span,", owner, u">form>span,", owner, u" .rfrows tr)"),
-        line = band + u":not([data-flat])", item = rfJoined(u":is(", line, u">:not(td,th),", line, u">td>*)");
+        line = band + u":not([data-flat])",
+        cell(page.headings.empty() ? u":is(td,th)" : u"td"), // else each value has its heading beside it
+        item = rfJoined(u":is(", line, u">:not(td,th),", line, u'>', cell, u">*)");
     const auto rule = [&](std::initializer_list<std::u16string_view> selector, std::u16string_view declarations) {
         for (const std::u16string_view part : selector)
             out << part;
@@ -95,8 +97,9 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     rule({line, u"[data-newpage]:not(:first-child)"}, u"margin-top:24px;padding-top:24px;" + paleLine);
     rule({line, u"[data-later]"}, u"display:none");
     const std::u16string side = page.isFromRight ? u"text-align:right" : u"text-align:left";
-    rule({item, u":is(span,div):not(:has(*))"},
-         u"width:auto!important;height:auto!important;white-space:var(--rf-wrap,normal);word-break:normal;" + side);
+    rule({item, u":is(span,div):not(:has(*))"}, u"width:auto!important;height:auto!important;line-height:1.2!important;"
+                                                u"white-space:var(--rf-wrap,normal);word-break:normal;" +
+                                                    side);
     rule({item, u":is(input:not([type=button]),textarea)"}, u"text-align:left!important");
     const std::u16string field = item + u":is(input:not([type=checkbox],[type=radio],[type=button]),textarea,select)";
     rule({field},
@@ -120,14 +123,15 @@ void rfWriteLookOnPhones(RFMarkup& out, const RFPhonePage& page) {
     rule({item, u"[type=button]"}, u"min-height:32px;width:auto!important;padding:1px 11px");
     rule({item, u"[role=heading]"}, u"flex:0 0 100%");
     rule({item, u":is(img,svg)"}, u"height:auto!important");
+    rule({item, u">img"}, u"max-width:100%;height:auto"); // of a live page
     rule({item, u":is(hr)"}, u"width:auto!important;height:0!important;margin:0!important;"
                              u"display:var(--rf-rule,none)!important");
-    rule({item, u":is(div:empty),", line, u">td:not(:has(>:not(hr,span:empty)))"}, u"display:none!important");
+    rule({item, u":is(div:empty),", line, u">", cell, u":not(:has(>:not(hr,span:empty)))"}, u"display:none!important");
     if (!page.hasPairs) // else an empty value keeps its place beside its label
         rule({item, u":is(span:empty)"}, u"display:none!important");
 
     // A title that stands before the bands comes first, and the band below it has nothing else.
-    rule({line, u":not(:has(>:not(hr,div:empty,td),>td>:not(hr,span:empty)))"}, u"display:none!important");
+    rule({line, u":not(:has(>:not(hr,div:empty,td,th),>", cell, u">:not(hr,span:empty)))"}, u"display:none!important");
     rule({band, u"[data-flat]:has(>[role=heading])"},
          u"order:-1;position:relative!important;height:auto!important;padding:6px 4px;box-sizing:border-box");
     rule({band, u"[data-flat]>[role=heading]"},
