@@ -1093,6 +1093,14 @@ jobs.title[jobs.InsertRow(0)] = "shed\"""") +
            "cp n.kvr mine.kvr && " + edits("mine.kvr", "report.note[1] = 'mine'") +
            """rowframe n.kvr --db n.db --update && sqlite3 n.db 'delete from n' && ! rowframe mine.kvr --db n.db --update &&
     rowframe mine.kvr --db n.db --update --keep mine && sqlite3 n.db 'select * from n'""")
+    prints("a key that a trigger has changed stays so when a colleague saves a copy of the row", "^K.mine$",
+           """sqlite3 n.db "create table n (no text primary key, note text);
+    create trigger up after insert on n begin update n set no = upper(no) where rowid = new.rowid; end;
+    create table rowframe_receipts (row_name text primary key, version integer, saved_on text, receipt text);
+    insert into rowframe_receipts values ('since', 1, '2020-01-01', '1')" &&
+    rowframe --db n.db --select 'select * from n' -o n.kvr && """ + edits("n.kvr", "report.no[report.InsertRow(0)] = 'k'") +
+           "cp n.kvr mine.kvr && " + edits("mine.kvr", "report.note[1] = 'mine'") +
+           """rowframe n.kvr --db n.db --update && rowframe mine.kvr --db n.db --update && sqlite3 n.db 'select * from n'""")
     works("a foreign host", f"python3 {source}/tests/foreign_host.py {programs}/librowframe.so sales.srf sales.db")
 
 

@@ -51,11 +51,10 @@ std::optional<int64_t> RFSavedRow::madeOf(int column) const {
 
 bool RFSavedRow::isSeen(int column, const RFValueView& value, const RFEarlierItems& earlier,
                         const RFValueView& now) const {
-    const auto isMadeOf = [&](const RFValueView& sent) {
-        return madeOf(column) == RFReceipts::digestForMark({RFValue(sent), RFValue(value)});
-    };
-    return isMade(column, value) || isMadeOf(now) || std::ranges::any_of(earlier.values, [&](const auto& each) {
-               return each.first == column && (rfIsSameValue(each.second, value) || isMadeOf(each.second));
+    return isMade(column, value) || isMadeOf(column, now, value) ||
+           std::ranges::any_of(earlier.values, [&](const auto& each) {
+               return each.first == column &&
+                      (rfIsSameValue(each.second, value) || isMadeOf(column, each.second, value));
            });
 }
 
@@ -91,7 +90,8 @@ void rfBecomeStored(const RFColumnTable& table, std::vector<RFItemRecord>& items
         }
         // Without a change, the sender had the item like that when others were first told of it.
         const RFValue* const before = earlier.before(column, item.value);
-        if (rfIsFilledIn(definition, item, true) || isNumber || (isNews && !before))
+        const bool isMadeKey = isFoundBy && saved.isMadeOf(column, item.value, known); // which nobody has changed
+        if (rfIsFilledIn(definition, item, true) || isNumber || isMadeKey || (isNews && !before))
             item = {known, std::nullopt, std::move(item.blob)};
         else if (item.original || !rfIsSameValue(item.value, known))
             item.original = isNews && !isSeen ? *before : known;

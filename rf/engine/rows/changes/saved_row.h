@@ -40,6 +40,10 @@ public:
     bool isMade(int column, const RFValueView& value) const {
         return madeOf(column) == RFReceipts::digestForMark({RFValue(value)});
     }
+    // Whether triggers have made the value of what was given, as of "k85" the key "K85".
+    bool isMadeOf(int column, const RFValueView& given, const RFValueView& value) const {
+        return madeOf(column) == RFReceipts::digestForMark({RFValue(given), RFValue(value)});
+    }
     // Nobody needs to be shown the value: its sender has had it, or the database has made it of that, of what the
     // sender has now, or of nothing.
     bool isSeen(int column, const RFValueView& value, const RFEarlierItems& earlier, const RFValueView& now) const;
