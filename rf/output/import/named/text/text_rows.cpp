@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <set>
+#include <unordered_map>
 #include <utility>
 
 namespace {
@@ -158,9 +159,10 @@ private:
     // Some programs write a field twice. With the same values in all lines, one is enough.
     void leaveOutCopies() {
         std::vector<std::pair<size_t, size_t>> copies;
+        std::unordered_map<std::u16string_view, size_t> known;
         for (size_t field = 0; field < names.size(); ++field)
-            if (const auto first = std::ranges::find(names, names[field]); !first->empty() && &*first != &names[field])
-                copies.emplace_back(size_t(first - names.begin()), field);
+            if (const auto [first, isNew] = known.try_emplace(names[field], field); !isNew && !names[field].empty())
+                copies.emplace_back(first->second, field);
         if (copies.empty())
             return;
         RFTextLines lines = open();
