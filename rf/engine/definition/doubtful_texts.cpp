@@ -166,6 +166,17 @@ std::u16string faultOfCodes(const RFColumnDef& column, const Choices& choices) {
                      u" stores all that people see. Between a word and its code stands \"~t\".";
 }
 
+// "n/a~tN/Yes~tY/", where "n" became a choice of its own.
+std::u16string faultOfSlash(const RFColumnDef& column, const Choices& choices) {
+    const bool hasCodes = column.values.find(u'\t') != column.values.npos;
+    for (size_t i = 0; hasCodes && i + 1 < choices.size(); ++i)
+        if (choices[i].value == choices[i].display &&
+            column.values.find(choices[i].display + u'/' + choices[i + 1].display + u'\t') != column.values.npos)
+            return u"Its choice " + ShrNamed(choices[i].display) + u" has no code. Did you mean " +
+                   ShrNamed(choices[i].display + u"//" + choices[i + 1].display) + u"? One \"/\" parts the choices.";
+    return {};
+}
+
 std::u16string faultOfTwins(const RFColumnDef&, const Choices& choices) {
     for (const RFCodeTableEntry& choice : choices)
         if (const auto first = std::ranges::find(choices, choice.value, &RFCodeTableEntry::value);
@@ -209,7 +220,7 @@ std::u16string faultOfInitial(const RFColumnDef& column, const Choices& choices)
 // The first fault may be the cause of the others.
 void tellChoices(RFInstance& instance, const RFColumnDef& column) {
     const Choices choices = rfReadCodeTable(column.values);
-    for (const auto faultOf : {faultOfSeparators, faultOfCodes, faultOfTwins, faultOfLength, faultOfInitial})
+    for (const auto faultOf : {faultOfSeparators, faultOfCodes, faultOfSlash, faultOfTwins, faultOfLength, faultOfInitial})
         if (const std::u16string fault = faultOf(column, choices); !fault.empty())
             return rfTellDoubt(instance, ShrNamed(column.name) + u": " + fault);
 }

@@ -62,6 +62,7 @@ TEST(Doubts, AreToldWithTheMend) {
         {u"id=3 format=\"d mmm yyyy\"", u"id=1 editmask.mask=\"(999) 999-9999\"", "Nothing can be typed into the mask"},
         {u"initial=\"none\"", u"values=\"Car~tB/Car with trailer~tB/\"",
          "\"Car\" and \"Car with trailer\" both store \"B\""},
+        {u"initial=\"none\"", u"values=\"n/a~tN/Yes~tY/\"", "\"n\" has no code. Did you mean \"n//a\"?"},
         {u"id=3 format=\"d mmm yyyy\"", u"id=1 ddlb.useasborder=yes", "sold: Its list is empty"},
         {u"id=2 format=\"#,##0.00\"", u"id=2 editmask.mask=\"#,##0\"", "takes no decimals, and its column has some"},
         {u"id=3 format=\"d mmm yyyy\"", u"id=1 radiobuttons.columns=2", "sold: There are no buttons"},
