@@ -61,11 +61,14 @@ public:
     bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
         constexpr uint8_t kKeyPress = 2, kSentByProgram = 0x80;
         const auto* const event = static_cast<const uint8_t*>(message); // of the protocol: kind, key, number, time
-        if (type == "xcb_generic_event_t" && (event[0] & ~kSentByProgram) == kKeyPress)
+        if (type == "xcb_generic_event_t" && (event[0] & ~kSentByProgram) == kKeyPress) {
             std::memcpy(&time, event + 4, sizeof(time));
+            ++waiting;
+        }
         return false;
     }
     uint32_t time = 0; // unknown
+    int waiting = 0;   // since a key has come
 };
 
 class Keeper final : public QObject {
@@ -86,7 +89,6 @@ public:
         m_dialogBefore = QApplication::activeModalWidget();
         qApp->removeEventFilter(this);
         qApp->installEventFilter(this);
-        qApp->installNativeEventFilter(&m_key);
     }
     bool isWaiting() const {
         return std::ranges::any_of(m_kept, [](const Kept& kept) { return isPress(kept.event->type()); });
@@ -103,6 +105,20 @@ public:
         m_roundsToRead = kRoundsToRead;
         m_next.start(0);
     }
+    void keyHasCome() { m_key.waiting = 0; }
+    bool putsBehindKeys(const QEvent& letter) {
+        constexpr int kOfLetter = 2;                              // the dead key, and the one behind it
+        static const QByteArray method = qgetenv("QT_IM_MODULE"); // others get each key first, and hand it on in order
+        QWindow* const window = QGuiApplication::focusWindow();
+        if (m_isOn || m_passing || m_next.isActive() || m_key.waiting <= kOfLetter ||
+            !(method.isEmpty() || method == "compose") || !window)
+            return false;
+        m_isLost = m_isJustOver = false;
+        m_isOrdering = true;
+        m_dialogBefore = QApplication::activeModalWidget();
+        qApp->installEventFilter(this);
+        return keep(*window, letter, m_key.time);
+    }
     bool isHandingOn() const { return !m_isOn && !m_passing && m_next.isActive() && !isSomebodyAsked(); }
 
 private:
@@ -115,6 +131,7 @@ private:
     };
 
     Keeper() : QObject(qApp) {
+        qApp->installNativeEventFilter(&m_key);
         m_next.setSingleShot(true);
         connect(&m_next, &QTimer::timeout, this, [this] { handOn(); });
     }
@@ -193,6 +210,8 @@ private:
         if (isPress(event.type()))
             m_lastPress = std::chrono::steady_clock::now();
         auto place = m_kept.end();
+        if (event.isInputEvent() && m_isOrdering)
+            time = uint32_t(static_cast<const QInputEvent&>(event).timestamp());
         while (time != 0 && place != m_kept.begin() && std::prev(place)->time > time)
             --place;
         if (event.isInputEvent())
@@ -234,8 +253,8 @@ private:
     // One after the other, as from a desktop: what each of them has posted comes before the next.
     void handOn() {
         if (m_isOn)
-            return; // other work has begun
-        if (m_isSorting)
+            return;                                            // other work has begun
+        if (m_isSorting || std::exchange(m_isOrdering, false)) // the queue comes first
             return m_next.start(0);
         constexpr int kLook = 50;
         if (isSomebodyAsked()) {
@@ -279,6 +298,7 @@ private:
     QEvent* m_passing = nullptr;
     bool m_isOn = false, m_isJustOver = false;
     bool m_isSorting = false;               // a letter among the keys that came with it
+    bool m_isOrdering = false;              // the same, where no work is running
     static constexpr int kRoundsToRead = 2; // of the event loop: then all has come that was typed before the end
     int m_roundsToRead = 0;
     bool m_hasWorked = false;                     // since the last one was handed on
@@ -308,6 +328,14 @@ bool CVKeptInput::isWaiting() {
 
 bool CVKeptInput::isHandingOn() {
     return qApp && Keeper::ofApplication().isHandingOn();
+}
+
+bool CVKeptInput::putsBehindKeys(const QEvent& letter) {
+    return Keeper::ofApplication().putsBehindKeys(letter);
+}
+
+void CVKeptInput::keyHasCome() {
+    Keeper::ofApplication().keyHasCome();
 }
 
 bool CVKeptInput::isComing() {

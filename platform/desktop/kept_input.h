@@ -8,6 +8,7 @@
 #include <functional>
 #include <optional>
 
+class QEvent;
 class QWidget;
 
 // Asked when the work is over.
@@ -30,4 +31,10 @@ public:
     static bool isWaiting();   // a key or a click that nobody has got yet
     static bool isHandingOn(); // the work is over
     static bool isComing();    // somebody is in the middle of typing them
+
+    // A window that was busy reads several keys at once. The letter of a dead key comes at once then, and those that
+    // were typed before it wait in a queue: "\u00EDLus" for "Lu\u00EDs". True when it has been put behind them, and
+    // comes again.
+    static bool putsBehindKeys(const QEvent& letter);
+    static void keyHasCome();
 };

@@ -1,6 +1,7 @@
 #include "platform/windows/editor_fields.h"
 
 #include "platform/desktop/clipboard.h"
+#include "platform/desktop/kept_input.h"
 #include "platform/draw/qt_shapes.h"
 #include "platform/draw/text/glyphs.h"
 #include "platform/richtext/qt_document.h"
@@ -319,6 +320,8 @@ bool CVEditor::Fields::noteComposed(const QInputMethodEvent& event) {
 
 // Dead keys come this way, too.
 bool CVEditor::Fields::takeComposedText(QInputMethodEvent& event) {
+    if (!event.commitString().isEmpty() && CVKeptInput::putsBehindKeys(event))
+        return true;
     if (noteComposed(event))
         return true;
     if (event.commitString().isEmpty())
@@ -443,6 +446,7 @@ bool CVEditor::Fields::eventFilter(QObject* watched, QEvent* event) {
             cvKeepPasswordKeys();
         return false;
     case QEvent::KeyPress:
+        CVKeptInput::keyHasCome();
         return takesKeys && takeKey(receiver, *static_cast<QKeyEvent*>(event));
     case QEvent::InputMethod:
         return takesKeys && takeComposedText(*static_cast<QInputMethodEvent*>(event));

@@ -356,6 +356,21 @@ until_true "the first column is English again" has_layout 0
 xdotool key alt+F4
 end
 
+echo "A window that was busy finds several keys at once, and a dead key among them stays in its place"
+setxkbmap de
+start "Qt host" "$bin/qt_host"
+click 60 30
+sleep 1
+xdotool key x BackSpace
+sleep 1
+kill -STOP $pid
+xdotool key L u dead_acute i s Tab C a f dead_acute e Tab
+kill -CONT $pid
+said "report: Luís"
+said "report: Café"
+xdotool key alt+F4
+end
+
 echo "Who writes Arabic does so in the next column, too"
 setxkbmap ara,us
 start "Qt host" "$bin/qt_host"

@@ -220,7 +220,8 @@ std::u16string faultOfInitial(const RFColumnDef& column, const Choices& choices)
 // The first fault may be the cause of the others.
 void tellChoices(RFInstance& instance, const RFColumnDef& column) {
     const Choices choices = rfReadCodeTable(column.values);
-    for (const auto faultOf : {faultOfSeparators, faultOfCodes, faultOfSlash, faultOfTwins, faultOfLength, faultOfInitial})
+    for (const auto faultOf :
+         {faultOfSeparators, faultOfCodes, faultOfSlash, faultOfTwins, faultOfLength, faultOfInitial})
         if (const std::u16string fault = faultOf(column, choices); !fault.empty())
             return rfTellDoubt(instance, ShrNamed(column.name) + u": " + fault);
 }
