@@ -174,7 +174,7 @@ bool RFFileQuestions::tellsRows(const Field& field) const {
     return !isDay(field) && !codes.empty() && codes.size() == m_amounts.rows();
 }
 
-// "Customer No" or "Nr." at the beginning of a list, with a number of its own in each line: others may know the row by
+// "Customer No", or "Nr." at the beginning of a list, with a number of its own in each line: others may know the row by
 // it, unless it keeps another one.
 const RFFileQuestions::Field* RFFileQuestions::numbersOfRows() const {
     const std::vector<std::u16string> rows = rfSingularsOf(ShrSqlSplitName(m_report.table->updateTable).back().text);
@@ -190,8 +190,12 @@ const RFFileQuestions::Field* RFFileQuestions::numbersOfRows() const {
         const int64_t first = m_amounts.rows() == 0 ? 0 : m_amounts.at(0, m_fields.numbers.size() + i);
         const bool mayBeKnown = first > RFFileAmounts::kOne && first < kLongest &&
                                 m_fields.leftOut[i].name.find_first_of(u" _") == std::u16string::npos;
-        if (m_fields.leftOut[i].number != 0 || !m_leftOut[i].isNumber() ||
-            (!mayBeKnown && std::ranges::none_of(rows, isCalledSo)))
+        const auto beginsSo = [&](const std::u16string& row) { // "Customer No", and no "Visitors" of a visit
+            return !row.empty() && rfBeginsWithWord(m_fields.leftOut[i].name, row);
+        };
+        const bool isFirst = m_fields.leftOut[i].number == 0;
+        if (!m_leftOut[i].isNumber() || !(isFirst ? mayBeKnown || std::ranges::any_of(rows, isCalledSo)
+                                                  : first > RFFileAmounts::kOne && std::ranges::any_of(rows, beginsSo)))
             continue;
         std::set<int64_t> numbers;
         for (size_t row = 0; row < m_amounts.rows(); ++row)
