@@ -21,7 +21,7 @@ public:
     std::vector<int64_t> latest() const;
 
 private:
-    static constexpr size_t kMostKnown = 10'000, kMostTold = 64;
+    static constexpr size_t kMostKnown = 10'000, kMostTold = 256;
 
     mutable std::mutex m_mutex;
     RFNewest<int64_t, bool, kMostKnown> m_saved; // a machine may have no room for shared marks
