@@ -104,6 +104,7 @@ RFChangeMessage readMessage(const std::vector<RFValueType>& types, const std::ve
 // All other rows are as high as they were: to measure millions of them again takes seconds.
 void tellOfAnswered(RFInstance& instance, const std::vector<int>& answered) {
     constexpr RFRowsEvent kOneItem{RFRowsChange::itemChanged, 0, 1};
+    constexpr size_t kFewRows = 100; // to look at each of more takes longer than to place all
     std::vector<std::pair<RFInstance*, RFStaleLayout>> steady;
     for (const RFColumnTable* shown : instance.columns->rows().reports())
         if (shown->instance.layout->keepsOtherHeights(kOneItem))
@@ -111,9 +112,13 @@ void tellOfAnswered(RFInstance& instance, const std::vector<int>& answered) {
     rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged}); // which no host hears
     for (const auto& [shown, before] : steady) {
         shown->isLayoutStale = before;
-        shown->isLayoutStale.addRowsAlone();
+        if (answered.size() > kFewRows)
+            shown->isLayoutStale.addRowsAlone();
         for (const int row : answered)
-            shown->layout->rowsChanged({RFRowsChange::itemChanged, row, 1});
+            if (shown->isLayoutStale)
+                shown->layout->rowsChanged({RFRowsChange::itemChanged, row, 1});
+            else
+                shown->report->rowsChanged({RFRowsChange::itemChanged, row, 1}); // it may be as high as before, too
     }
 }
 
