@@ -6,6 +6,7 @@
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/rows/store/code_table.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/output/bands/reading.h"
 
 RFChildAccessible::RFChildAccessible(RFRowframeAccessible& root, const std::shared_ptr<RFChildAccessible>& within,
                                      RFInstance& instance, const RFElement& element)
@@ -93,6 +94,14 @@ void RFChildAccessible::announceChanges() {
 
 bool RFChildAccessible::isOfSameRow(const RFChildAccessible* other) const {
     return other && other->m_rowId == m_rowId && other->m_life == m_life;
+}
+
+// The same object in another row, or a total of its column.
+bool RFChildAccessible::isBelowOrAbove(const RFChildAccessible& other) const {
+    const RFGob *const own = m_object.get(), *const its = other.m_object.get();
+    if (!own || !its)
+        return false;
+    return own->band == its->band ? own == its && !isOfSameRow(&other) : rfStandInOneColumn(*own, *its);
 }
 
 bool RFChildAccessible::isOfSameItem(const RFChildAccessible* other) const {

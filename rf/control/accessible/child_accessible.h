@@ -42,9 +42,7 @@ public:
     void arriveFrom(const RFChildAccessible* former); // called when the focus comes to this element
     int32_t rowId() const { return m_rowId; }         // 0 outside the rows
     bool isOfSameRow(const RFChildAccessible* other) const;
-    bool isBelowOrAbove(const RFChildAccessible& other) const { // the same object in another row
-        return !isOfSameRow(&other) && other.m_object.get() == m_object.get();
-    }
+    bool isBelowOrAbove(const RFChildAccessible& other) const;
     // True for the entries of its list and its radio buttons, too.
     bool isOfSameItem(const RFChildAccessible* other) const;
     bool wasSeenAt(std::pair<int, int> rows) const;

@@ -178,8 +178,8 @@ private:
     void object() {
         const auto known = std::ranges::find(kRoles, m_object.kind, &std::pair<RFObjectKind, CVRole>::first);
         m_facts.role = known == std::end(kRoles) ? CVRole::client : known->second;
-        if (m_object.kind == RFObjectKind::report && rfFormHabits(m_control.instance()).readersHearLabels())
-            m_facts.role = CVRole::table;
+        if (rfFormHabits(m_control.instance()).readersHearLabels())
+            roleBehindHeading();
         m_facts.name = name();
         set(CVState::invisible, !m_place.isVisible || !m_place.isInView || !m_control.window()->isShown());
         set(CVState::offscreen, m_place.isVisible && !m_place.isInView);
@@ -187,6 +187,16 @@ private:
         set(CVState::disabled, !m_element.column() && rfObjectRefusesFocus(m_instance, m_object, m_row));
         set(CVState::focusable, rfElementTakesFocus(m_control, m_element));
         set(CVState::focused, rfFocusedElement(m_control) == m_element);
+    }
+
+    // Of a label, readers say the name alone: a figure would be silent behind its heading.
+    void roleBehindHeading() {
+        if (m_object.kind == RFObjectKind::report)
+            m_facts.role = CVRole::table;
+        if (m_object.kind != RFObjectKind::compute)
+            return;
+        m_facts.role = CVRole::text;
+        set(CVState::readOnly);
     }
 
     void column() {

@@ -12,6 +12,7 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/items/added_object.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/rowframe.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/text/characters.h"
@@ -325,6 +326,11 @@ bool rfStandsBelow(const RFGob& object, const RFGob& other) {
     return lower && upper && down(*lower).start > down(*upper).start && !down(*lower).shares(down(*upper));
 }
 
+bool rfStandInOneColumn(const RFGob& object, const RFGob& other) {
+    const auto *const one = dynamic_cast<const RFBoxGob*>(&object), *const two = dynamic_cast<const RFBoxGob*>(&other);
+    return one && two && across(*one).shares(across(*two));
+}
+
 std::vector<const RFGob*> rfReadingOrder(RFInstance& instance, const RFBand& band) {
     std::vector<Place> places;
     for (const auto& object : band.objects) {
@@ -354,6 +360,8 @@ std::vector<const RFGob*> rfReadingOrder(RFInstance& instance, const RFBand& ban
 
 RFReadTable::RFReadTable(RFInstance& instance) {
     const RFRowframe& report = *instance.report;
+    if (const RFDerivation* const crosstab = rfDerivationOf(instance))
+        m_lineKeys = crosstab->rowKeyCount();
     const auto add = [&](const RFGob& object) {
         const auto* box = dynamic_cast<const RFBoxGob*>(&object);
         const auto isBeside = [&](const RFBoxGob* other) { return !across(*box).shares(across(*other)); };
@@ -410,6 +418,14 @@ std::optional<RFReadTable::Cells> RFReadTable::cellsOf(const RFGob& object) cons
         if (across(*box).shares(across(*m_columns[size_t(column)])))
             cells = {cells ? cells->first : column, column + 1};
     return cells;
+}
+
+bool RFReadTable::namesLine(const Cells& cells) const {
+    return std::ranges::all_of(std::span(m_columns).subspan(size_t(cells.first), size_t(cells.end - cells.first)),
+                               [&](const RFBoxGob* box) {
+                                   const auto* column = dynamic_cast<const RFColumnGob*>(box);
+                                   return column && column->column <= m_lineKeys;
+                               });
 }
 
 std::u16string RFReadTable::nameOver(RFInstance& instance, const RFGob& object, int row) const {

@@ -50,6 +50,8 @@ std::u16string rfTitleOfFile(RFInstance&, std::u16string_view file);
 
 // Whether the object begins another line than this one in its band.
 bool rfStandsBelow(const RFGob& object, const RFGob& other);
+// Whether one stands above or below the other, in whatever bands.
+bool rfStandInOneColumn(const RFGob&, const RFGob&);
 // The objects of a band line by line. What lies over another object stays behind it.
 std::vector<const RFGob*> rfReadingOrder(RFInstance&, const RFBand&);
 // The report as a table for screen readers: fields side by side, under headings.
@@ -68,12 +70,15 @@ public:
         int first, end; // columns, from 0
     };
     std::optional<Cells> cellsOf(const RFGob& object) const; // the columns that the object stands over or under
+    // In a crosstab, each figure has a second heading: the beginning of its line, such as "North" or "Grand Total".
+    bool namesLine(const Cells& cells) const;
     // What the column of an object is called, such as that of a total. Empty for none, or several.
     std::u16string nameOver(RFInstance&, const RFGob& object, int row) const;
 
 private:
     std::vector<const RFBoxGob*> m_columns;
     std::vector<const RFTextGob*> m_headings;
+    int m_lineKeys = 0; // the first columns of a crosstab's rows
 };
 
 // Whether the tab key takes the objects in this order anyway, and stops nowhere but in the rows.

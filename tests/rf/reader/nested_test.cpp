@@ -128,6 +128,26 @@ TEST_F(NestedRows, AreEnteredBehindTheirTable) {
     }
 }
 
+TEST_F(NestedRows, HaveTheirTotalsBelowThem) {
+    std::ofstream(folder / "sales.srf") << R"srf(release 25; rowframe(units=1) detail(height=20) summary(height=20)
+              table(column=(type=char(9) name=what dbname="what") column=(type=char(1) name=paid dbname="paid")
+              retrieve="SELECT what, paid FROM sales WHERE who = :who" arguments=(("who", string)))
+              column(band=detail id=1 x="0" y="0" width="80" height="18")
+              column(band=detail id=2 x="100" y="0" width="50" height="18")
+              compute(band=summary name=pieces expression="count(what for all)" x="0" y="0" width="80" height="18"))srf";
+    open(people("tabsequence=0"), 3, RF_SELECTS_CURRENT_ROW, RF_EX_FORM_HABITS);
+    const std::pair<const char*, const char*> heard[] = {
+        {"Right", "Sales="}, {"Right", "What=lamp"}, {"Down", "What=desk"}, {"Down", "Pieces=2"}, {"Up", "What=desk"},
+        {"Right", "Paid=N"}, {"Up", "Paid=Y"},       {"Down", "Paid=N"},    {"Down", "Sales="}};
+    for (const auto& [key, cell] : heard) {
+        form->press(key);
+        form->news();
+        Element* const place = form->root->focusChild();
+        EXPECT_EQ(nameOf(place) + "=" + valueOf(place), cell);
+        EXPECT_NE(place->role(), QAccessible::StaticText) << "of which readers say the name alone";
+    }
+}
+
 TEST_F(NestedRows, OfACompositeAreToldTogether) {
     std::ofstream(folder / "people.srf") << ShrToUtf8(people());
     open(uR"(release 25; rowframe(units=1 processing=5) detail(height=190) table(column=(type=char(1) name=a dbname="a")
