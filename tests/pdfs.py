@@ -192,6 +192,18 @@ class Pdfs(unittest.TestCase):
         heard = self.read_aloud(f'rowframe(units=1) detail(height=100) table({columns}) {labels} data("Ann", null, "Am Wall", "7 11")')
         self.assertEqual(heard, "Document Sect P Name: Span Ann P Town: P Street: Span Am Wall P Phone: Span 7 11")
 
+    def test_the_lines_of_a_crosstab_have_headings_too(self):
+        with sqlite3.connect("lines.db") as database:
+            database.execute("create table sale (land varchar(9), year integer, n integer)")
+            database.executemany("insert into sale values (?, ?, ?)", [("Peru", 2025, 3), ("Peru", 2026, 4), ("Togo", 2026, 5)])
+        subprocess.run([PROGRAM, "--db", "lines.db", "--select", "select * from sale", "--style", "crosstab", "--total", "n", "-o", "a.pdf", "-o", "a.html",
+                        "--modify", "rowframe.export.pdf.nativepdf.pdfstandard=1"], check=True, capture_output=True,
+                       env=dict(os.environ, QT_QPA_PLATFORM="offscreen"))
+        lines = ["Peru", "Togo", "Grand Total"]
+        self.assertEqual(re.findall(r'/Scope /Row\s+"(.*?)"', self.read("pdfinfo", "-struct-text", "a.pdf")), lines)
+        cells = re.findall("<TD[^>]* ROLE=rowheader.*?</TD>", Path("a.html").read_text("utf-8"), re.S)
+        self.assertEqual([re.sub("<.*?>", "", cell).strip() for cell in cells], lines)
+
     def test_a_chart_tells_its_values_on_pages_too(self):
         chart = ('rowframe(units=1 processing=3) detail(height=0) table(column=(type=char(9) name=place dbname="place") '
                  'column=(type=long name=n dbname="n")) data("North", 120, "South", null) graph(band=background name=chart '

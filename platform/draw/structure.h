@@ -5,7 +5,18 @@
 #include <cstdint>
 #include <string>
 
-enum class CVElementKind : std::int8_t { section, heading, paragraph, span, picture, table, row, headerCell, cell };
+enum class CVElementKind : std::int8_t {
+    section,
+    heading,
+    paragraph,
+    span,
+    picture,
+    table,
+    row,
+    headerCell,
+    lineHeaderCell,
+    cell
+};
 
 // Of a table in a text. Tables and rows count through the whole text.
 struct CVTextCell {

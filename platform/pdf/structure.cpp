@@ -20,6 +20,7 @@ std::string nameOf(const CVElement& element) {
     case CVElementKind::row:
         return "TR";
     case CVElementKind::headerCell:
+    case CVElementKind::lineHeaderCell:
         return "TH";
     case CVElementKind::cell:
         return "TD";
@@ -29,7 +30,14 @@ std::string nameOf(const CVElement& element) {
 
 // Also cells that are empty keep the others in their columns.
 bool isCell(const CVElement& element) {
-    return element.kind == CVElementKind::cell || element.kind == CVElementKind::headerCell;
+    return element.kind == CVElementKind::cell || element.kind == CVElementKind::headerCell ||
+           element.kind == CVElementKind::lineHeaderCell;
+}
+
+std::string_view scopeOf(const CVElement& element) {
+    return element.kind == CVElementKind::headerCell       ? "/Scope/Column"
+           : element.kind == CVElementKind::lineHeaderCell ? "/Scope/Row"
+                                                           : "";
 }
 
 } // namespace
@@ -99,9 +107,11 @@ std::string Structure::bodyOf(const Element& element) const {
         body += "/Pg " + reference(element.page);
     if (!told.words.empty())
         body += (told.kind == CVElementKind::picture ? "/Alt" : "/ActualText") + textString(told.words);
-    if (told.kind == CVElementKind::headerCell || told.columns > 1)
-        body += std::string("/A<</O/Table") + (told.kind == CVElementKind::headerCell ? "/Scope/Column" : "") +
-                (told.columns > 1 ? "/ColSpan " + std::to_string(told.columns) : "") + ">>";
+    if (const std::string_view scope = scopeOf(told); !scope.empty() || told.columns > 1)
+        body.append("/A<</O/Table")
+            .append(scope)
+            .append(told.columns > 1 ? "/ColSpan " + std::to_string(told.columns) : "")
+            .append(">>");
     if (!element.kids.empty())
         body += "/K[" + element.kids + "]";
     return body + ">>";

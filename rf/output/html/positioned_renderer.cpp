@@ -240,6 +240,9 @@ void RFHTMLAbsPositionRenderer::writeLine(const RFBand& band, const RFWebStyle& 
             const int span = cells ? cells->end - cells->first : 1;
             const bool isOverColumn = isHeading || (m_table->beginsWith(band) && m_table->isHeading(*object));
             m_out << (isOverColumn ? u"<TH SCOPE=col" : u"<TD");
+            // It looks like other cells. A name that is left out where it repeats itself names nothing.
+            if (!isOverColumn && cells && m_table->namesLine(*cells) && !ShrTrim(m_items.prepare(*object).text).empty())
+                m_out << u" ROLE=rowheader";
             end = isOverColumn ? u"</TH>" : u"</TD>";
             if (span > 1)
                 m_out << u" COLSPAN=" << span;

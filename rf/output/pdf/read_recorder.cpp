@@ -329,7 +329,8 @@ void RFReadRecorder::readRow(Shown& shown, std::span<const RFGob* const> objects
         if (cell == 0 || !place || place->first >= column) {
             leaveEmpty(place ? place->first : column);
             const int span = place ? place->end - place->first : 1;
-            cell = add({.parent = wholeRow, .kind = cells, .columns = span});
+            const bool isName = cells == CVElementKind::cell && place && table.namesLine(*place);
+            cell = add({.parent = wholeRow, .kind = isName ? CVElementKind::lineHeaderCell : cells, .columns = span});
             column += span;
         }
         line[object] = readDrawing(shown.instance, *object, row, cell).value_or(Part{cell});
