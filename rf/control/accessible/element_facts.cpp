@@ -165,7 +165,14 @@ private:
             return (m_object.labelOriginal ? *m_object.labelOriginal : m_object).name;
         if (const auto* field = dynamic_cast<const RFDataGob*>(&m_object)) {
             const std::u16string heading = isFigureOutsideRows() ? headingOfFigure(table()) : u"";
-            return heading.empty() ? rfNameInTable(m_instance, *field, m_row) : heading;
+            if (heading.empty())
+                return rfNameInTable(m_instance, *field, m_row);
+            // In a nested report keys lead to a total alone, and it must not sound like one more row.
+            const RFTextGob* const label = m_isNested ? rfLabelOf(*field) : nullptr;
+            if (!label)
+                return heading;
+            const std::u16string_view words = rfInstanceEvalStringProperty(m_instance, m_row, label->text);
+            return rfAccessibleNameFromText(words) + u' ' + heading;
         }
         if (m_object.kind == RFObjectKind::graph)
             return rfPictureWords(m_instance, m_object, m_row);

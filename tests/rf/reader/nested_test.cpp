@@ -129,16 +129,21 @@ TEST_F(NestedRows, AreEnteredBehindTheirTable) {
 }
 
 TEST_F(NestedRows, HaveTheirTotalsBelowThem) {
-    std::ofstream(folder / "sales.srf") << R"srf(release 25; rowframe(units=1) detail(height=20) summary(height=20)
+    std::ofstream(folder / "sales.srf")
+        << R"srf(release 25; rowframe(units=1) header(height=15) detail(height=15) summary(height=15)
               table(column=(type=char(9) name=what dbname="what") column=(type=char(1) name=paid dbname="paid")
               retrieve="SELECT what, paid FROM sales WHERE who = :who" arguments=(("who", string)))
-              column(band=detail id=1 x="0" y="0" width="80" height="18")
-              column(band=detail id=2 x="100" y="0" width="50" height="18")
-              compute(band=summary name=pieces expression="count(what for all)" x="0" y="0" width="80" height="18"))srf";
+              text(band=header text="Sold" x="0" y="0" width="80" height="14")
+              text(band=header text="Paid" x="100" y="0" width="50" height="14")
+              column(band=detail id=1 x="0" y="0" width="80" height="14")
+              column(band=detail id=2 x="100" y="0" width="50" height="14")
+              text(band=summary text="In all" x="0" y="0" width="80" height="14")
+              compute(band=summary expression="count(paid for all)" x="100" y="0" width="50" height="14"))srf";
     open(people("tabsequence=0"), 3, RF_SELECTS_CURRENT_ROW, RF_EX_FORM_HABITS);
     const std::pair<const char*, const char*> heard[] = {
-        {"Right", "Sales="}, {"Right", "What=lamp"}, {"Down", "What=desk"}, {"Down", "Pieces=2"}, {"Up", "What=desk"},
-        {"Right", "Paid=N"}, {"Up", "Paid=Y"},       {"Down", "Paid=N"},    {"Down", "Sales="}};
+        {"Right", "Sales="},       {"Right", "Sold=lamp"}, {"Right", "Paid=Y"},   {"Down", "Paid=N"},
+        {"Down", "In all Paid=2"}, {"Up", "Paid=N"},       {"Left", "Sold=desk"}, {"Up", "Sold=lamp"},
+        {"Down", "Sold=desk"},     {"Down", "Sales="}};
     for (const auto& [key, cell] : heard) {
         form->press(key);
         form->news();
