@@ -2,9 +2,11 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/items.h"
+#include "rf/output/web/posts/post_names.h"
 #include "tests/rf/web/web_report.h"
 #include "tests/support/test_database.h"
 
+#include <random>
 #include <regex>
 
 namespace {
@@ -544,6 +546,18 @@ TEST(PostedActions, DoNotSaveANewRowThatAnotherReportHasSaved) {
         for (WebReport* const host : {&ended, &report})
             host->instance->report->SetTransaction(nullptr);
     }
+}
+
+// Somebody has changed what was saved, and sends it with the name of the first post and a new one. The browser offers
+// again what came after the saved one.
+TEST(PostedNames, OfWhatWasNotSavedAreNotToldAsSaved) {
+    const int64_t saved = std::random_device()(), later = saved + 1;
+    RFPostNames::ofUser().noteSaved(std::array{saved});
+    WebReport report(kEdited);
+    const std::string names = "(Post '" + std::to_string(later) + " " + std::to_string(saved) + "')";
+    EXPECT_EQ(report.post("Update", "(htmlrf 0)(7 )(" + names + "(ModifyRow 0 ((1 0 '1')) ((3 0 '12'))))"), 1);
+    EXPECT_TRUE(RFPostNames::ofUser().isSaved(saved));
+    EXPECT_FALSE(RFPostNames::ofUser().isSaved(later));
 }
 
 TEST(PostedContext, CarriesTheStateOfATree) {

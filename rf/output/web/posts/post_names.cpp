@@ -2,8 +2,6 @@
 
 #include "platform/process/shared_marks.h"
 
-#include <algorithm>
-
 namespace {
 
 // Names are random, and so are these: no other mark is one of them.
@@ -20,11 +18,9 @@ RFPostNames& RFPostNames::ofUser() {
     return names;
 }
 
-bool RFPostNames::isSaved(std::span<const int64_t> names) const {
+bool RFPostNames::isSaved(int64_t name) const {
     const std::scoped_lock lock(m_mutex);
-    return std::ranges::any_of(names, [&](int64_t name) {
-        return m_saved.find(name) || CVSharedMarks::ofUser().numberOf(markOf(name)) == name;
-    });
+    return m_saved.find(name) || CVSharedMarks::ofUser().numberOf(markOf(name)) == name;
 }
 
 void RFPostNames::noteSaved(std::span<const int64_t> names) {

@@ -16,7 +16,7 @@ public:
     // Known to all processes of this user on the machine.
     static RFPostNames& ofUser();
 
-    bool isSaved(std::span<const int64_t> names) const; // one of them
+    bool isSaved(int64_t name) const;
     void noteSaved(std::span<const int64_t> names);
     std::vector<int64_t> latest() const;
 

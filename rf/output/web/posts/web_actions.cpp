@@ -601,9 +601,12 @@ std::optional<int> resultBefore(RFInstance& instance, RFActionContext& context, 
     if (context.names.empty())
         return std::nullopt;
     const int* const done = instance.states.of<DonePosts>().results.find(context.names.front());
-    const bool isSaved = RFPostNames::ofUser().isSaved(context.names);
+    std::vector<int64_t> saved = context.names;
+    std::erase_if(saved, [](int64_t name) { return !RFPostNames::ofUser().isSaved(name); });
+    const bool isSaved = !saved.empty();
     if (isSaved) {
-        RFPostNames::ofUser().noteSaved(context.names); // so that the next page tells it
+        // So that the next page tells it. What was typed after that is not saved, and the browser offers it there.
+        RFPostNames::ofUser().noteSaved(saved);
         for (std::vector<RFActionChange>* const changes : {&context.history, &context.changes})
             std::erase_if(*changes, changesRows);
     }
