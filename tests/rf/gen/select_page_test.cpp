@@ -930,9 +930,10 @@ TEST_P(SelectPage, KeysStandAsTheSelectAsksOrElseByTimeAndNumber) {
     EXPECT_EQ(headingsOf(u"select track, size, amount" + bySize), "Track|S|M|L|Grand Total");
     EXPECT_EQ(headingsOf(u"select track, id, amount from lap order by id desc"), "Track|4|3|2|1|Grand Total");
     EXPECT_EQ(headingsOf(u"select age, track, amount from lap order by age"), "Age|Assen|Monza|Spa|Grand Total");
-    if (isSqlite())
+    if (isSqlite()) {
         EXPECT_EQ(headingsOf(u"select track, date(held, 'start of month') as begin, amount from lap"),
                   "Track|Jan 2026|Feb 2026|Mar 2026|May 2026|Grand Total");
+    }
 }
 
 TEST_P(SelectPage, ACrosstabOfTwoSumsTellsThatItShowsOne) {
