@@ -168,10 +168,10 @@ std::u16string faultOfCodes(const RFColumnDef& column, const Choices& choices) {
 
 // "n/a~tN/Yes~tY/", where "n" became a choice of its own.
 std::u16string faultOfSlash(const RFColumnDef& column, const Choices& choices) {
-    const bool hasCodes = column.values.find(u'\t') != column.values.npos;
-    for (size_t i = 0; hasCodes && i + 1 < choices.size(); ++i)
+    const std::u16string all = u'/' + column.values;
+    for (size_t i = 0; i + 1 < choices.size(); ++i)
         if (choices[i].value == choices[i].display &&
-            column.values.find(choices[i].display + u'/' + choices[i + 1].display + u'\t') != column.values.npos)
+            all.find(u'/' + choices[i].display + u'/' + choices[i + 1].display + u'\t') != all.npos)
             return u"Its choice " + ShrNamed(choices[i].display) + u" has no code. Did you mean " +
                    ShrNamed(choices[i].display + u"//" + choices[i + 1].display) + u"? One \"/\" parts the choices.";
     return {};

@@ -105,6 +105,9 @@ TEST(Doubts, AreToldWithTheMend) {
          "\"amount\" means column 2 of the table in expressions, and not the field in band=summary"},
     };
     EXPECT_EQ(toldOf(std::u16string(kReport)), "");
+    std::u16string choices(kReport);
+    choices.replace(choices.find(u"initial=\"none\""), 14, u"values=\"North~tNorth/South~tSouth/\"");
+    EXPECT_EQ(toldOf(choices), "") << "a word may be its own code";
     for (const auto& [part, doubtful, told] : cases) {
         std::u16string text(kReport);
         text.replace(text.find(part), part.size(), doubtful);
