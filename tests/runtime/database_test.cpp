@@ -52,8 +52,10 @@ TEST_P(Database, NoRowHasTheValuesOfAnother) {
     const std::u16string lengths[] = {u"0",   u"null", u"254", u"255",  u"256", u"3",
                                       u"511", u"512",  u"900", u"null", u"1"};
     std::u16string rows;
-    for (int id = 1; const std::u16string& length : lengths)
-        rows += (id == 1 ? u"(" : u", (") + ShrIntegerText(id++) + u", " + length + u")";
+    for (int id = 1; const std::u16string& length : lengths) {
+        rows += (id == 1 ? u"(" : u", (") + ShrIntegerText(id) + u", " + length + u")";
+        ++id;
+    }
     database.run(u"create table t (id integer, length integer); insert into t values " + rows);
     const std::u16string_view repeated =
         isSqlite() ? u"substr(replace(hex(zeroblob(500)), '0', 'é'), 1, length)" : u"repeat('é', length)";
@@ -75,8 +77,9 @@ TEST_P(Database, NoRowHasTheValuesOfAnother) {
             EXPECT_EQ(row[0].longInteger, id - 1);
             EXPECT_EQ(row[1].isNull(), length == u"null");
             EXPECT_EQ(row[2].asText(), length == u"null" ? u"" : length);
-            if (!row[1].isNull())
+            if (!row[1].isNull()) {
                 EXPECT_EQ(row[1].text, std::u16string(size_t(std::stoi(ShrToUtf8(length))), u'é'));
+            }
         }
         EXPECT_FALSE(statement->fetch());
     }
