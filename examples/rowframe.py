@@ -473,7 +473,7 @@ class Library:
 
     def made(self, instance, inside=None):
         self.require(instance)
-        habits = self.RF_EX_FLAT_CONTROLS | self.RF_EX_FORM_HABITS if inside else 0
+        habits = self.RF_EX_FLAT_CONTROLS | (self.RF_EX_FORM_HABITS if inside else 0)
         style = self.RF_VISIBLE | self.RF_VERTICAL_BAR if inside else self.RF_DATA_STORE
         self.rfCreateWindowEx(habits, None, None, style, 0, 0, 0, 0, inside or 0, None, None, instance)
         return Report(self, instance)
