@@ -36,6 +36,8 @@ class Evaluated(unittest.TestCase):
         escaped = expression.replace("~", "~~").replace('"', '~"')
         error = self.report.Modify(f'result.expression="{escaped}"')
         value = error or self.report.result[row]
+        if isinstance(value, Decimal) and isinstance(expected, float):  # beside a column of amounts
+            value = float(value)
         isNear = isinstance(value, (float, Decimal)) and isinstance(expected, type(value)) and math.isclose(
             value, expected, rel_tol=1e-13, abs_tol=1e-13)
         if value != expected and not isNear:
