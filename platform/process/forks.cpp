@@ -7,6 +7,7 @@
 #include <atomic>
 #include <chrono>
 #include <pthread.h>
+#include <string_view>
 #include <thread>
 
 namespace {
@@ -15,8 +16,17 @@ std::atomic<int> forks = 0; // that wait or happen just now
 thread_local bool isAtWork = false;
 bool forkedInWork = false; // set where there is one thread alone
 
+// Where no bus of the desktop runs, Qt's thread for it starts one, while a window waits for that thread. Its child
+// becomes another program at once.
+bool startsBus() {
+    char name[16] = {};
+    return pthread_getname_np(pthread_self(), name, sizeof name) == 0 && std::string_view(name) == "QDBusConnection";
+}
+
 void waitForOthers() {
     using namespace std::chrono_literals;
+    if (startsBus())
+        return;
     constexpr std::chrono::seconds kLongest(3); // nobody else can begin anything meanwhile
     ++forks;
     const auto end = std::chrono::steady_clock::now() + kLongest;
@@ -28,6 +38,8 @@ void waitForOthers() {
 }
 
 void goOnInParent() {
+    if (startsBus())
+        return;
     --forks;
     forks.notify_all();
 }
